@@ -63,6 +63,10 @@ export function chordsOfFixtures(
   return new Map([...chords].filter(([id]) => !elsewhere.has(id)));
 }
 
+/** Those of a position's fixtures that are not there yet. */
+export const fixturesElsewhere = (show: PlacedShow, position: PatchLocation, fixtures: readonly Fixture[]) =>
+  findLamps(show, position, fixtures).elsewhere;
+
 /** The chords on which these fixtures hang where they are now, whatever was said of them before; none for others. */
 export function chordsWherePlaced(show: PlacedShow, ids: ReadonlySet<string>): Map<string, TrussChord> {
   const found = trussesOf(show, ids).flatMap((truss) => {

@@ -59,6 +59,9 @@ describe('placement of a scene object', () => {
     if (!object) throw new Error('no object');
     expect(positionAlongSceneObject(truss, object, 1.4, 'front').position3D).toEqual({ x: 2, y: 0, z: 0.15 });
     expect(positionAlongSceneObject(truss, { ...object, dimensions: undefined }, 0).position3D?.x).toBe(-6);
+    const assetBounds = { min: { x: -2, y: -0.15, z: -0.15 }, max: { x: 2, y: 0.15, z: 0.15 } };
+    const drawnByOthers = { ...object, assetBounds, matrix: turnedMatrix({ x: 0, y: 6, z: 0 }, 0) };
+    expect(positionAlongSceneObject(truss, drawnByOthers, 0.5).position3D).toEqual({ x: 0, y: 5.85, z: 0 });
   });
 });
 

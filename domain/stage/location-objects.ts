@@ -16,6 +16,7 @@ import type { Fixture, PatchLocation } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
+import { sceneObjectLocalBounds } from './bounds';
 import {
   fixturePosition3D,
   fixtureRotation3D,
@@ -24,6 +25,7 @@ import {
   stagePositionFrom2D,
 } from './placement';
 import { shownLayout } from './shown-layout';
+import { isSteel } from './steel';
 import {
   defaultTrimHeight,
   hangingDepthOffset,
@@ -76,7 +78,10 @@ export function placeLocation(location: PatchLocation, { x, y, rotation }: Scene
   location.visualiserRotation = rotation;
 }
 
-/** Where a fixture hangs at a fraction (0..1) of the object's width: level and unturned, however the object stands. */
+/**
+ * Where a fixture hangs at a fraction (0..1) of the object's width: level and unturned, however the object stands, and
+ * under a truss whose model has its origin in the middle.
+ */
 export function positionAlongSceneObject(
   location: PatchLocation,
   object: SceneObject,
@@ -86,7 +91,9 @@ export function positionAlongSceneObject(
   const length = positive(object.dimensions?.width) ?? Math.max(0.01, location.lengthMeters || 1);
   const along = Math.min(1, Math.max(0, fraction)) - 0.5;
   const depth = isTrussLayoutType(location.layoutType) ? hangingDepthOffset(trussChord) : 0;
-  const point = transformPoint(rigidFrame(object.matrix), { x: along * length, y: 0, z: depth });
+  const scale = Math.hypot(...object.matrix.slice(4, 7));
+  const underside = isSteel(object) ? sceneObjectLocalBounds(object).min.y * scale : 0;
+  const point = transformPoint(rigidFrame(object.matrix), { x: along * length, y: underside, z: depth });
   const elevation = Math.max(0, point.y);
   return {
     ...layoutPositionFrom3D(point),

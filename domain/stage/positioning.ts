@@ -1,7 +1,9 @@
 import { groupBy } from '../core/maps';
 import { interleaveFixturesByType, spreadPosition } from '../core/order';
 import { snapshot } from '../core/snapshot';
+import type { Fixture, PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { fixturePositionOnLocation, patchLocationGeometry } from './location-geometry';
 import { mirrorActiveLayout, positionAlongSceneObject } from './location-objects';
 import { sortedPatchLocations } from './locations';
@@ -10,45 +12,72 @@ import { endsOfSteel, plannedSteel } from './steel';
 import { isTrussLayoutType } from './trusses';
 
 /**
- * Spreads the fixtures of locations (all, when none are named) evenly along them, in one layout or in every one. Changes
- * the show; returns how many placements it made.
+ * Spreads the fixtures of locations (all, when none are named) evenly along them, in one layout or in every one: anew,
+ * wherever somebody has placed them before. Changes the show; returns how many placements it made.
  */
 export function autoPositionFixturesOnLocations(
   show: Show,
   locationIds?: readonly string[],
-  mode: 'fixture-number' | 'by-type' = 'fixture-number',
+  mode: DistributionMode = 'fixture-number',
   everyLayout = false,
   layoutId?: string,
 ): number {
   const target = shownLayout(show, layoutId);
   if (!target) return 0;
   const layouts = everyLayout ? show.visualiserLayouts : [target];
-  const byType = mode === 'by-type';
-  const locations = sortedPatchLocations({ patchLocations: snapshot(show.patchLocations) });
-  const sceneObjects = snapshot(show.sceneObjects);
+  const stage = { patchLocations: snapshot(show.patchLocations), sceneObjects: snapshot(show.sceneObjects) };
   const fixturesByLocation = groupBy(snapshot(show.fixtures), (fixture) => fixture.locationId);
   let placed = 0;
-  for (const [place, location] of locations.entries()) {
+  for (const location of sortedPatchLocations(stage)) {
     if (locationIds && !locationIds.includes(location.id)) continue;
-    const hung = fixturesByLocation.get(location.id) ?? [];
-    const fixtures = byType ? interleaveFixturesByType(hung) : hung.sort((a, b) => a.fixtureNumber - b.fixtureNumber);
-    const object = sceneObjects.find((entry) => entry.id === location.sceneObjectId);
-    const truss = object && isTrussLayoutType(location.layoutType) ? object : undefined;
-    const geometry = patchLocationGeometry(location, place, locations.length, sceneObjects);
-    const isRow = !object && isTrussLayoutType(location.layoutType);
-    const [piece, ...others] = isRow ? plannedSteel({ sceneObjects, patchLocations: locations }, location) : [];
-    const [left, right] = piece ? endsOfSteel([piece, ...others]).map(({ low }) => low.y) : [];
+    const fixtures = inOrder(fixturesByLocation.get(location.id) ?? [], mode);
+    const place = placesAlong(stage, location);
     for (const [index, { id, trussChord }] of fixtures.entries()) {
-      const along = spreadPosition(index, fixtures.length, byType);
-      const height = left !== undefined && right !== undefined && { elevation: left + along * (right - left) };
       for (const layout of layouts) {
-        layout.fixtures[id] = truss
-          ? positionAlongSceneObject(location, truss, along, trussChord)
-          : { ...fixturePositionOnLocation(geometry, index, fixtures.length, trussChord, byType), ...height };
+        layout.fixtures[id] = place(index, fixtures.length, trussChord, mode === 'by-type');
         placed++;
       }
     }
   }
   mirrorActiveLayout(show);
   return placed;
+}
+
+export type DistributionMode = 'fixture-number' | 'by-type';
+
+export const inOrder = (fixtures: readonly Fixture[], mode: DistributionMode): Fixture[] =>
+  mode === 'by-type'
+    ? interleaveFixturesByType(fixtures)
+    : fixtures.toSorted((a, b) => a.fixtureNumber - b.fixtureNumber);
+
+/** Where the `index`-th of `count` fixtures goes that nobody has placed; `inset` leaves both ends free. */
+export type PlaceAlong = (
+  index: number,
+  count: number,
+  trussChord?: string,
+  inset?: boolean,
+) => VisualiserLayoutPosition;
+
+export function placesAlong(stage: Pick<Show, 'patchLocations' | 'sceneObjects'>, location: PatchLocation): PlaceAlong {
+  const object = stage.sceneObjects.find(({ id }) => id === location.sceneObjectId);
+  const isTruss = isTrussLayoutType(location.layoutType);
+  if (object && isTruss) {
+    return (index, count, trussChord, inset) =>
+      positionAlongSceneObject(location, object, spreadPosition(index, count, inset), trussChord);
+  }
+  const drawn = drawnPlaces(stage, location);
+  const [piece, ...others] = isTruss ? plannedSteel(stage, location) : [];
+  if (!piece) return drawn;
+  const [left, right] = endsOfSteel([piece, ...others]).map(({ low }) => low.y) as [number, number];
+  return (index, count, trussChord, inset) => {
+    const elevation = left + spreadPosition(index, count, inset) * (right - left);
+    return { ...drawn(index, count, trussChord, inset), elevation };
+  };
+}
+
+/** The same along the line that the plan shows for the location. */
+export function drawnPlaces(stage: Pick<Show, 'patchLocations' | 'sceneObjects'>, location: PatchLocation): PlaceAlong {
+  const locations = sortedPatchLocations(stage);
+  const geometry = patchLocationGeometry(location, locations.indexOf(location), locations.length, stage.sceneObjects);
+  return (index, count, trussChord, inset) => fixturePositionOnLocation(geometry, index, count, trussChord, inset);
 }

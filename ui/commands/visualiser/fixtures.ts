@@ -1,14 +1,17 @@
 import { counted } from '../../../domain/core/text';
 import type { FixtureVisualiserSettings } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
+import { fixturesElsewhere } from '../../../domain/rig-drawings/hung-lamps';
 import { byId } from '../../../domain/show/show-index';
+import { distributedPlacements } from '../../../domain/stage/distributing';
 import {
   classificationLabel,
   classifyFixture,
   type FixtureTransformChange,
   transformMove,
 } from '../../../domain/stage/fixture-transform';
-import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioning';
+import { mirrorActiveLayout } from '../../../domain/stage/location-objects';
+import type { DistributionMode } from '../../../domain/stage/positioning';
 import { shownLayout } from '../../../domain/stage/shown-layout';
 import { normaliseHangingPosition } from '../../../domain/stage/trusses';
 import { normaliseFixtureVisualiserSettings } from '../../../domain/visualiser/visualiser-settings';
@@ -65,21 +68,29 @@ export function updateFixtureTransforms(
   );
 }
 
-/** Spreads the fixtures of a location evenly along it. */
+/** Hangs the fixtures of a location evenly along it. */
 export function distributeLocationFixtures(
   app: App,
   locationId: string,
-  mode: 'fixture-number' | 'by-type',
+  mode: DistributionMode,
   layoutId?: string,
 ): void {
-  const { fixtures } = app.show.getState().show;
-  const count = fixtures.filter((fixture) => fixture.locationId === locationId).length;
+  const { show } = app.show.getState();
+  const fixtures = show.fixtures.filter((fixture) => fixture.locationId === locationId);
+  const location = byId(show.patchLocations).get(locationId);
+  const layout = shownLayout(show, layoutId);
   const suffix = mode === 'by-type' ? ' by type' : '';
-  if (count > 0) {
-    const spread = (show: Show) => autoPositionFixturesOnLocations(show, [locationId], mode, false, layoutId);
-    updateShow(app, spread, `Distribute location lights${suffix}`);
+  if (fixtures.length > 0 && location && layout) {
+    const elsewhere = fixturesElsewhere({ ...show, activeVisualiserLayoutId: layout.id }, location, fixtures);
+    const placements = distributedPlacements(show, layout, location, mode, elsewhere);
+    const distribute = (draft: Show) => {
+      const changed = draft.visualiserLayouts.find(({ id }) => id === layout.id);
+      if (changed) for (const [id, placement] of placements) changed.fixtures[id] = placement;
+      mirrorActiveLayout(draft);
+    };
+    updateShow(app, distribute, `Distribute location lights${suffix}`);
   }
-  app.status.say(`Distributed ${counted(count, 'light')}${suffix}`);
+  app.status.say(`Distributed ${counted(fixtures.length, 'light')}${suffix}`);
 }
 
 /** How the visualisers and drawings show a fixture. Its output stays as it is. */

@@ -97,11 +97,11 @@ test('a truss takes along what hangs on it, unless it is locked or the matrix is
   const moved = placeOf(app, 'a');
   // It was the left one. Seen from above, the truss has turned to the left.
   expect(moved?.position3D?.x).toBeCloseTo(0, 6);
-  expect(moved?.position3D?.z).toBeCloseTo(3, 6);
+  expect(moved?.position3D?.z).toBeCloseTo(4 / 3, 6);
   expect(moved?.rotation).toBeCloseTo(-90, 6);
   expect(showOf(app).patchLocations[0]?.visualiserRotation).toBeCloseTo(-90, 6);
   undoShow(app);
-  expect(placeOf(app, 'a')?.position3D).toMatchObject({ x: -5, y: 4, z: 0 });
+  expect(placeOf(app, 'a')?.position3D).toMatchObject({ x: expect.closeTo(-10 / 3), y: 4, z: 0 });
 
   editShow(app, ({ sceneObjects: [object] }) => Object.assign(object as object, { locked: true }));
   moveOnStage(app, { objects: [{ id, matrix: turned }] });
