@@ -112,3 +112,7 @@ export function clampTempo(bpm: number): number {
 export function tempoToMasterLevel(bpm: number): number {
   return (bpm / 120) * 100;
 }
+
+export function masterLevelToTempo(level: number): number {
+  return (level / 100) * 120;
+}

@@ -26,6 +26,7 @@ import { noteHeldLook } from './held-looks';
 import { noteHiddenEffect } from './hidden-effects';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
 import { noteMixedLook } from './mixed-colours';
+import { renewTempo } from './tempo-line';
 import { noteLitLamps, noteThrownLamps } from './thrown-lamps';
 
 /** So long after its last move, the level of a controller's fader goes into the show. */
@@ -152,9 +153,13 @@ export function applyPlaybackFaderLevel(app: App, playbackId: string, value: num
   const before = currentLevel(app, playback, 'fader');
   setPlaybackRuntimeLevel(app, playbackId, 'fader', value);
   noteMissingLamps(app, playback);
-  if (before > 0 || !(clampPercent(value) > 0)) return;
+  if (before === 0 && clampPercent(value) > 0) bringUp(app, playback);
+  renewTempo(app, playback.assignedId);
+}
+
+function bringUp(app: App, playback: Playback): void {
   noteLitLamps(app, playback);
-  raisePlayback(app, playbackId, (changed, show, now) => {
+  raisePlayback(app, playback.id, (changed, show, now) => {
     changed.active = true;
     changed.activatedAt = now;
     startHeldCueList(show, changed, now);

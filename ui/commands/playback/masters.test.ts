@@ -97,8 +97,34 @@ test('two taps set the tempo', () => {
   const prompt = 'Tap Speed Master 3 again to set tempo';
   expect([press('tap'), press('tap', 150), press('tap', 4000)]).toEqual(Array(3).fill([prompt, 50]));
   expect(press('tap', 300)).toEqual(['Speed Master 3: 200 BPM', 83.33333333333334]);
-  expect(press('double')).toEqual(['Speed Master 3: 300 BPM', 100]);
-  expect(press('half')).toEqual(['Speed Master 3: 150 BPM', 62.5]);
+});
+
+test('the tempo keys double and halve what runs, and the line follows the fader', () => {
+  const app = createSpeedDesk();
+  const press = (action: 'half' | 'double') => {
+    adjustSpeedMasterTempo(app, TWO, action);
+    return [saidBy(app), Math.round(levelsOf(app, TWO)?.fader ?? 0)];
+  };
+  const at = (bpm: number, fader: number) => [`Speed Master 3: ${bpm} BPM`, fader];
+  movePlaybackFader(app, TWO, 20);
+  expect([press('double'), press('half'), press('half')]).toEqual([at(96, 40), at(48, 20), at(24, 10)]);
+  // A tempo too slow to be tapped must not jump up.
+  expect(press('half')).toEqual(at(12, 5));
+  movePlaybackFader(app, TWO, 75);
+  expect(saidBy(app)).toBe('Speed Master 3: 180 BPM');
+  expect(press('double')).toEqual(at(240, 100));
+
+  app.clock.advance(10);
+  setMasterLevel(app, 'speed', 3, 50);
+  expect(saidBy(app)).toBe('Speed Master 3: 60 BPM');
+  app.status.say('Saved');
+  movePlaybackFader(app, TWO, 10);
+  expect(saidBy(app)).toBe('Saved');
+
+  updateShowRuntime(app, (show) => holdOn(show, TWO, { faderFadeIn: 2 }));
+  press('double');
+  app.clock.advance(500);
+  expect(press('double')[0]).toBe('Speed Master 3: 96 BPM');
 });
 
 test('undo of a tempo takes the speed back, also while its fader is on the way', () => {

@@ -1,23 +1,27 @@
 import { clampNumber } from '../../../domain/core/numbers';
+import { resolveMasterLevel } from '../../../domain/engine/masters';
 import {
   clampTempo,
+  masterHandleRange,
   masterHandles,
   masterLevelToFader,
+  masterLevelToTempo,
   setOwnMasterLevel,
   tappedTempo,
   tempoToMasterLevel,
 } from '../../../domain/playback/master-levels';
 import { masterMaximumLevel } from '../../../domain/playback/masters';
-import type { MasterType } from '../../../domain/records/playback';
+import type { MasterType, Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';
-import { takeChannel } from '../../app/motion';
+import { channelKey, motionOf, takeChannel } from '../../app/motion';
 import { perApp } from '../../app/per-app';
 import { asPartOf, presentMoment } from '../../app/run-on';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { setPlaybackFader } from './faders';
 import { findPlayback, setPlaybackRuntimeLevel } from './levels';
+import { renewTempo, sayTempo } from './tempo-line';
 
 /** A controller sets a master itself. Its faders on the screen follow. */
 export function setMasterLevel(app: App, type: MasterType, number: number, value: number): void {
@@ -27,6 +31,7 @@ export function setMasterLevel(app: App, type: MasterType, number: number, value
   const master = show.masters.find((candidate) => candidate.type === type && candidate.number === number);
   updateShowRuntime(app, ({ masters }) => setOwnMasterLevel(masters, { type, number }, level, now));
   if (!master) return;
+  renewTempo(app, master.id);
   for (const handle of masterHandles(show.playbacks, master.id)) {
     takeChannel(app, handle.id, 'fader');
     setPlaybackRuntimeLevel(app, handle.id, 'fader', masterLevelToFader(handle, type, level));
@@ -42,10 +47,9 @@ export function adjustSpeedMasterTempo(app: App, playbackId: string, action: 'ta
   if (playback?.assignedType !== 'master') return;
   const master = byId(app.show.getState().show.masters).get(playback.assignedId ?? '');
   if (master?.type !== 'speed') return;
-  const present = master.bpm ?? 120;
   // All taps of one go are one undo step.
   const history = action !== 'tap' || !taps(app).get(master.id)?.hasSet;
-  const bpm = action === 'tap' ? tapTempo(app, master.id) : clampTempo(action === 'half' ? present / 2 : present * 2);
+  const bpm = action === 'tap' ? tapTempo(app, master.id) : scaledTempo(app, playback, action === 'half' ? 0.5 : 2);
   if (bpm === undefined) {
     app.status.say(`Tap ${master.name} again to set tempo`);
     return;
@@ -56,14 +60,24 @@ export function adjustSpeedMasterTempo(app: App, playbackId: string, action: 'ta
     app,
     ({ masters }) => {
       const changed = masters.find(({ id }) => id === master.id);
-      if (changed) Object.assign(changed, { bpm, updatedAt: now });
+      if (changed) Object.assign(changed, { bpm: clampTempo(bpm), updatedAt: now });
     },
     undefined,
     { history: false },
   );
   const fader = masterLevelToFader(playback, 'speed', tempoToMasterLevel(bpm));
   asPartOf(app, presentMoment(app), () => setPlaybackFader(app, playbackId, fader));
-  app.status.say(`${master.name}: ${Math.round(bpm)} BPM`);
+  sayTempo(app, master, bpm);
+}
+
+/** So many times what runs now, as far as the fader reaches. */
+function scaledTempo(app: App, playback: Playback, factor: number): number {
+  // While the fader is on its way, the next press goes on from where that leads.
+  const isMoving = motionOf(app).fades.has(channelKey(playback.id, 'fader'));
+  const levels = isMoving ? {} : app.playback.getState().levels;
+  const level = resolveMasterLevel(app.show.getState().show, playback.assignedId ?? '', levels) ?? 100;
+  const { min, max } = masterHandleRange(playback, 'speed');
+  return masterLevelToTempo(clampNumber(level * factor, min, max));
 }
 
 function tapTempo(app: App, masterId: string): number | undefined {

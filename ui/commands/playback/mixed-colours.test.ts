@@ -98,3 +98,28 @@ it('says so too when a fader or a flash brings up a list or a look', async () =>
   editShow(app, ({ cues }) => Object.assign(cues[0]?.values ?? {}, cueValues({ 1: { dimmer: 100, ...blue } })));
   expect(await move(0, 80)).toBe('The colour of Wash mixes with that of Main Cues: release that');
 });
+
+it('names the list whose colour is seen most, and none that gives nothing', async () => {
+  const { app, after, fader } = start();
+  editShow(app, ({ cueLists, playbacks }) => {
+    const list = (name: string, look: Record<string, number>) =>
+      testList(name, [step(name, testCue(cueValues({ 1: { dimmer: 100, ...look } }), { id: name }))], { name });
+    cueLists.push(list('Opener', yellow), list('Trace', { ...blue, red: 10 }), list('Ballad', { ...blue, red: 60 }));
+    ['Opener', 'Trace', 'Ballad', 'Song'].forEach((assignedId, index) => {
+      const handle = { assignedType: 'cue-list', assignedId, label: `Fader ${index}`, level: 0 };
+      Object.assign(playbacks[index + 1] ?? {}, handle);
+    });
+  });
+  const move = (index: number, level: number) => after(() => movePlaybackFader(app, fader(index), level));
+  for (const index of [1, 2, 3]) await move(index, 100);
+  await move(1, 0);
+  expect(await move(4, 100)).toBe(`Fader 3 started. ${mixes} Ballad: release that`);
+
+  // What replaces all colours hides those below it.
+  await after(() => releaseCueList(app, 'Song'));
+  editShow(app, ({ playbacks }) => Object.assign(playbacks[2] ?? {}, { colourMode: 'replace' }));
+  await move(2, 0);
+  await after(() => releaseCueList(app, 'Trace'));
+  await move(2, 100);
+  expect(await move(4, 100)).toBe(`Fader 3 started. ${mixes} Trace: release that`);
+});

@@ -3,7 +3,7 @@ import { storedLevel } from '../../../domain/cues/stored-level';
 import { firstTimecodeStepIndex } from '../../../domain/cues/transport';
 import { mixColourValues } from '../../../domain/engine/attributes';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
-import { playbackCue, playbackLevel } from '../../../domain/engine/playbacks';
+import { freeCueLists, playbackCue, playbackCueList, playbackLevel } from '../../../domain/engine/playbacks';
 import { trackedStepValues } from '../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import type { CueList, CueValues } from '../../../domain/records/cues';
@@ -58,21 +58,25 @@ function describeMix(app: App, subject: string, { id: ownId, values, active }: L
   };
   const mixed = Object.entries(values).flatMap(([id, inner]) =>
     Object.entries(inner).flatMap(([key, stored]) => {
-      const isMixed =
-        isColourMixKey(key) &&
-        levelIn(values, id) > 0 &&
-        (!active || drivingSource(show, output, id, key)?.source.includes(' + '));
-      return isMixed ? [{ id, key, own: resolvePaletteValue(show, id, key, stored) }] : [];
+      if (!isColourMixKey(key) || levelIn(values, id) === 0) return [];
+      const source = drivingSource(show, output, id, key)?.source ?? '';
+      if (active && !source.includes(' + ')) return [];
+      return [{ id, key, source: ` + ${source} + `, own: resolvePaletteValue(show, id, key, stored) }];
     }),
   );
-  const found =
-    mixed.length > 0 &&
-    playingBeside(app, ownId).find(({ values: others }) =>
-      mixed.some(({ id, key, own }) => {
-        const stored = others[id]?.[key];
-        return stored && Math.abs(mixColourValues(key, own, resolvePaletteValue(show, id, key, stored)) - own) > 1;
-      }),
-    );
+  if (mixed.length === 0) return undefined;
+  /** How much of the other look's colours is seen, on all lamps together. */
+  const shareOf = (other: Other) =>
+    mixed.reduce((sum, { id, key, source, own }) => {
+      const stored = other.values[id]?.[key];
+      if (!stored || !source.includes(` + ${other.source}`)) return sum;
+      const change = Math.abs(mixColourValues(key, own, resolvePaletteValue(show, id, key, stored)) - own);
+      return change > 1 ? sum + change : sum;
+    }, 0);
+  const [found] = playingBeside(app, ownId)
+    .map((other) => ({ ...other, share: shareOf(other) }))
+    .filter(({ share }) => share > 0)
+    .toSorted((a, b) => b.share - a.share);
   if (!found) return undefined;
   const mixes = `${subject} mixes with that of ${found.name}`;
   // Where it lights something of its own, that would go out.
@@ -83,21 +87,29 @@ function describeMix(app: App, subject: string, { id: ownId, values, active }: L
 interface Other {
   name: string;
   remedy: string;
+  /** How a channel that it drives names it. */
+  source: string;
   values: CueValues;
 }
 
 function playingBeside(app: App, ownId: string): Other[] {
   const { show } = app.show.getState();
   const { levels } = app.playback.getState();
-  const lists = show.cueLists.filter(({ id, active }) => active && id !== ownId);
+  const ofList = (list: CueList, label: string): Other[] => {
+    if (!list.active || list.id === ownId) return [];
+    const values = trackedStepValues(list, currentStepIndex(list));
+    return [{ name: list.name, remedy: 'release that', source: `${label}: `, values }];
+  };
   return [
-    ...lists.map((list) => {
-      return { name: list.name, remedy: 'release that', values: trackedStepValues(list, currentStepIndex(list)) };
-    }),
+    ...freeCueLists(show).flatMap((list) => ofList(list, list.name)),
     ...show.playbacks.flatMap((playback) => {
-      const isUp = playback.id !== ownId && playbackLevel(playback, levels) > 0;
-      const cue = isUp ? playbackCue(show, playback) : undefined;
-      return cue ? [{ name: playback.label || cue.name, remedy: 'pull its fader down', values: cue.values }] : [];
+      if (playback.id === ownId || playbackLevel(playback, levels) === 0) return [];
+      const list = playbackCueList(show, playback);
+      if (list) return ofList(list, playback.label || list.name);
+      const cue = playbackCue(show, playback);
+      if (!cue) return [];
+      const name = playback.label || cue.name;
+      return [{ name, remedy: 'pull its fader down', source: `${name} + `, values: cue.values }];
     }),
   ];
 }

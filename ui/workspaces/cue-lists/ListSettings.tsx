@@ -20,6 +20,12 @@ const modes = named(cueListModes);
 const directions = named(cueListDirections);
 const releases = named(releaseBehaviours);
 const movesInDark = named<CueList['moveInDark']>(['off', 'disabled', 'early', 'late']);
+const moveInDarkHints: Record<CueList['moveInDark'], string> = {
+  off: 'Only for cues with Mark',
+  disabled: 'Like Off: only for cues with Mark',
+  early: 'As soon as a lamp is dark',
+  late: 'Once the cue has faded in',
+};
 const faderModes = named<FaderMode>(['normal', 'fade-to-fader']);
 
 /** Modes that are there to be chosen, and change nothing. */
@@ -63,7 +69,7 @@ export function ListSettings({ cueList }: { cueList: CueList }) {
           onChange={(releaseBehaviour) => change({ releaseBehaviour })}
         />
       </Field>
-      <Field label="Move dark">
+      <Field label="Move dark" hint={moveInDarkHints[cueList.moveInDark]}>
         <Select value={cueList.moveInDark} options={movesInDark} onChange={(moveInDark) => change({ moveInDark })} />
       </Field>
       <Field label="Loop count">

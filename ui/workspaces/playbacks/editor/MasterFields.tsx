@@ -5,7 +5,7 @@ import type { Show } from '../../../../domain/records/show';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { NumberField } from '../../../fields';
-import { CheckBox, Field, Select } from '../../../shared';
+import { CheckBox, Field, Key, Select } from '../../../shared';
 import type { DraftProps } from './PlaybackEditor';
 
 /** The master that the fader moves, and what it controls. */
@@ -67,11 +67,12 @@ export function MasterFields({ draft, change }: DraftProps) {
       <h3>{isGrand ? 'Grand master exclusions' : 'Controlled items'}</h3>
       {isGrand && <p className="caption">Excluded fixtures continue to output at their resolved intensity.</p>}
       <div className="editor-members">
-        {memberLists(show, isGrand).map(({ title, field, items }) => (
+        {memberLists(show, isGrand).map(({ title, field, items, selected }) => (
           <Members
             key={field}
             title={title}
             items={items}
+            selected={selected}
             chosen={master[field]}
             onChange={(ids) => changeMaster({ [field]: ids })}
           />
@@ -85,37 +86,44 @@ interface MemberList {
   title: string;
   field: MasterMembership;
   items: { id: string; label: string }[];
+  /** Those that are selected on the desk. */
+  selected?: string[];
 }
 
 function memberLists({ fixtures, groups, pixelMapper }: Show, isGrand: boolean): MemberList[] {
   const ofFixtures = fixtures.map((fixture) => ({ id: fixture.id, label: fixtureDisplayLabel(fixture) }));
+  const selected = fixtures.filter((fixture) => fixture.selected).map(({ id }) => id);
   const ofGroups = groups.map(({ id, number, name }) => ({ id, label: `${number} ${name}` }));
   if (isGrand) {
     return [
-      { title: 'Fixtures', field: 'excludedFixtureIds', items: ofFixtures },
+      { title: 'Fixtures', field: 'excludedFixtureIds', items: ofFixtures, selected },
       { title: 'Groups', field: 'excludedGroupIds', items: ofGroups },
     ];
   }
   const layers = pixelMapper.layers.map(({ id, name }, place) => ({ id, label: `${place + 1} ${name}` }));
   return [
-    { title: 'Fixtures', field: 'fixtureIds', items: ofFixtures },
+    { title: 'Fixtures', field: 'fixtureIds', items: ofFixtures, selected },
     { title: 'Groups', field: 'groupIds', items: ofGroups },
     { title: 'Pixel mapper layers', field: 'pixelLayerIds', items: layers },
   ];
 }
 
-interface MembersProps {
-  title: string;
-  items: MemberList['items'];
+interface MembersProps extends Omit<MemberList, 'field'> {
   chosen: readonly string[];
   onChange(ids: string[]): void;
 }
 
-function Members({ title, items, chosen, onChange }: MembersProps) {
+function Members({ title, items, selected = [], chosen, onChange }: MembersProps) {
   const ids = new Set(chosen);
   return (
     <fieldset>
       <legend>{title}</legend>
+      {selected.length > 0 && (
+        <Key
+          disabled={selected.every((id) => ids.has(id))}
+          onClick={() => onChange([...new Set([...chosen, ...selected])])}
+        >{`Tick ${selected.length} selected`}</Key>
+      )}
       {items.map(({ id, label }) => (
         <CheckBox
           key={id}
