@@ -11,6 +11,7 @@ const transportFields = [
   'stepStartedAt',
   'stepStarts',
   'completedLoops',
+  'timecodeOffset',
   'timecodeStartedAt',
   'timecodePausedAt',
   'timecodeRunning',

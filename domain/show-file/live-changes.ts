@@ -3,8 +3,11 @@
 // value of each field, to be laid over a state when somebody goes back to it.
 
 import { mapUnchanged, withFields } from '../core/identity';
+import { followsAutomatically } from '../cues/step-times';
+import { nextCueListStepIndex } from '../cues/transport';
 import { standLikeAll } from '../cues/transport-state';
 import type { CueList } from '../records/cues';
+import type { Playback } from '../records/playback';
 import type { Show } from '../records/show';
 
 interface Item {
@@ -68,8 +71,10 @@ export function noteLiveChanges(notes: LiveChanges, before: Show, after: Show, o
     if (before[field] !== after[field]) Object.assign(notes.output, { [field]: after[field] });
   }
   for (const list of lists) noteItems(notes.items[list], before[list] ?? [], after[list] ?? [], counts);
-  eachPair<CueList>(before.cueLists, after.cueLists, (_, cueList) => {
-    if (cueList && counts(cueList.id)) notes.cueLists.set(cueList.id, cueList);
+  eachPair<CueList>(before.cueLists, after.cueLists, (old, cueList) => {
+    if (!cueList || !counts(cueList.id)) return;
+    notes.cueLists.set(cueList.id, cueList);
+    if (old && !old.active && cueList.active) noteHandles(notes, after, cueList);
   });
   if (before.pixelMapper === after.pixelMapper) return changed;
   const { layers: layersBefore, ...mapperBefore } = before.pixelMapper;
@@ -84,10 +89,44 @@ export function noteLiveChanges(notes: LiveChanges, before: Show, after: Show, o
  * A level that was set to what it was already. A state from before it was taken down would otherwise bring it up again,
  * against the hand. Changes the notes.
  */
-export function noteLevel(notes: LiveChanges, playbackId: string, fields: { level: number } | { flashLevel: number }) {
+export function noteLevel(notes: LiveChanges, playbackId: string, fields: Partial<Playback>) {
   const { playbacks } = notes.items;
   const earlier = playbacks.get(playbackId);
   playbacks.set(playbackId, { ...earlier, fields: { ...earlier?.fields, ...fields } });
+}
+
+/** A list that plays again has its handles as they are now: no older state raises those that a release has taken down. */
+function noteHandles(notes: LiveChanges, { playbacks }: Show, { id }: CueList): void {
+  for (const playback of playbacks) {
+    if (playback.assignedType !== 'cue-list' || playback.assignedId !== id) continue;
+    const { level, flashLevel, active, faderExecutorId, flashExecutorId } = playback;
+    noteLevel(notes, playback.id, { level, flashLevel, active, faderExecutorId, flashExecutorId });
+  }
+}
+
+/**
+ * Whether somebody has played on between two versions of a show, on the given records or on any. A chase or a song that
+ * goes on by itself is none of that.
+ */
+export function isPlayedOn(before: Show, after: Show, only?: ReadonlySet<string>): boolean {
+  let isPlayed = false;
+  const compare = <T extends Item>(from: readonly T[], to: readonly T[], differ: (old: T, item: T) => boolean) =>
+    eachPair(from, to, (old, item) => {
+      if (old && item && (only?.has(item.id) ?? true)) isPlayed ||= differ(old, item);
+    });
+  compare(
+    before.playbacks,
+    after.playbacks,
+    (old, { level, flashLevel, active }) =>
+      old.level !== level || (old.flashLevel ?? 0) !== (flashLevel ?? 0) || old.active !== active,
+  );
+  compare(before.cueLists, after.cueLists, (old, cueList) => {
+    if (old.active !== cueList.active) return true;
+    const left = old.steps[old.currentStepIndex];
+    if (!left || cueList.timecodeRunning || old.currentStepIndex === cueList.currentStepIndex) return false;
+    return !followsAutomatically(left) || nextCueListStepIndex(old) !== cueList.currentStepIndex;
+  });
+  return isPlayed;
 }
 
 function noteItems(

@@ -1,5 +1,6 @@
 import type { Show } from '../../domain/records/show';
 import {
+  isPlayedOn,
   type LiveChanges,
   noLiveChanges,
   noteLevel,
@@ -19,6 +20,10 @@ export interface Moment {
   notes: LiveChanges;
   /** What went on with something that an undo entry has begun at an earlier moment: older states know nothing of it. */
   begun: { at: Moment; notes: LiveChanges }[];
+  /** Somebody has played on. */
+  isPlayedOn?: boolean;
+  /** And with nothing in the hand: what it held before is over, and no undo puts it onto lit lamps. */
+  endsHands?: boolean;
   next?: Moment;
 }
 
@@ -66,6 +71,16 @@ export const isPartOfEntry = (app: App): boolean => latest(app).begunAt !== unde
 export function noteRunOn(app: App, before: Show, after: Show, only?: ReadonlySet<string>): void {
   const moment = presentMoment(app).showId === after.id ? presentMoment(app) : beginMoment(app);
   noteLiveChanges(notesOf(app, moment), before, after, only);
+  if (isPartOfEntry(app) || !isPlayedOn(before, after, only)) return;
+  moment.isPlayedOn = true;
+  const { live, fadeActive } = app.programmer.getState();
+  if (!fadeActive && Object.keys(live.values).length === 0) moment.endsHands = true;
+}
+
+/** Whether that is so for one of the moments since then. */
+export function hasSince(since: Moment, event: 'isPlayedOn' | 'endsHands'): boolean {
+  for (let moment: Moment | undefined = since; moment; moment = moment.next) if (moment[event]) return true;
+  return false;
 }
 
 /** See `noteLevel` of the live changes. */

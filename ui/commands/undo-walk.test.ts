@@ -86,6 +86,11 @@ function liveActs(app: TestApp, pick: Pick): (() => void)[] {
 
   return [
     () => lists.onGoCueList(app, list().id),
+    () => pick([lists.onBackCueList, lists.pauseCueList, lists.resumeCueList])(app, list().id),
+    () => {
+      const { id, steps: own } = list();
+      lists.jumpCueList(app, id, pick(own)?.id ?? '');
+    },
     () => faders.movePlaybackFader(app, handle().id, level()),
     () => faders.setPlaybackFader(app, handle().id, level(), fade()),
     () => setPlaybackFlash(app, handle().id, pick([0, 100]), fade()),
@@ -129,11 +134,7 @@ test('a night of undo and redo moves nothing that it need not', { timeout: 20_00
     only(() => editShow(app, (show) => Object.assign(show, { name: `Show ${random()}` }))),
     only(() => editShow(app, ({ playbacks }) => Object.assign(pick(playbacks), { label: 'Renamed' }))),
     only(() => addPlaybackPage(app)),
-    onList(({ id }) => lists.onBackCueList(app, id)),
-    onList(({ id }) => lists.pauseCueList(app, id)),
-    onList(({ id }) => lists.resumeCueList(app, id)),
     onList(({ id }) => lists.releaseCueList(app, id)),
-    onList(({ id, steps: own }) => lists.jumpCueList(app, id, pick(own)?.id ?? '')),
     onList(({ id, steps: own }) => lists.setCueListNextCue(app, id, pick(own)?.id ?? '')),
     onList(({ id, steps: own }) => moveCueListStep(app, id, pick(own)?.id ?? '', pick(own)?.id ?? '')),
     onList(({ id, steps: own }) => recordCueToCueList(app, id, { index: Math.floor(random() * own.length) })),

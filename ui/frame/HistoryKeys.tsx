@@ -1,7 +1,7 @@
 import { History, Redo2, Undo2 } from 'lucide-react';
 import { useRef } from 'react';
 import { useApp } from '../app/context';
-import { redoShow, restoreUndoHistoryEntry, undoShow } from '../app/history';
+import { passOverIdle, redoShow, restoreUndoHistoryEntry, undoShow } from '../app/history';
 import { useSlice } from '../app/store';
 import { IconKey, Popover } from '../shared';
 
@@ -11,7 +11,10 @@ export function HistoryKeys() {
   const canRedo = useSlice(app.history, ({ redo }) => redo.length > 0);
   const open = useSlice(app.history, (state) => state.listOpen) && canUndo;
   const trigger = useRef<HTMLButtonElement>(null);
-  const show = (listOpen: boolean) => app.history.setState({ listOpen });
+  const show = (listOpen: boolean) => {
+    if (listOpen) passOverIdle(app, 'undo', 'all');
+    app.history.setState(({ undo }) => ({ listOpen: listOpen && undo.length > 0 }));
+  };
 
   return (
     <div className="global-history-controls">

@@ -6,6 +6,7 @@ import { startShowCue } from '../../../domain/cues/show-cues';
 import { makeList } from '../../../domain/cues/test-lists';
 import { addValues } from '../../../domain/cues/value-rows';
 import type { CueList, CueListStep } from '../../../domain/records/cues';
+import { undoShow } from '../../app/history';
 import { editProgrammer, editShow } from '../../app/testing';
 import { cancelGlobalMode, toggleGlobalMode, toggleModeLatch } from '../modes/global-modes';
 import { isCueOnStage, resolveRecordConflict } from '../modes/record-conflict';
@@ -54,14 +55,8 @@ test('the transport of a cue list', () => {
     expect(saidBy(app)).toBe(status);
     expect(listOf(app)).toMatchObject(fields);
   }
-  // GO is not to be taken back.
-  expect(undoLabels(app)).toEqual([
-    'Jump in Cue List 1',
-    'Back in Cue List 1',
-    'Set cue-list next cue',
-    'Pause Cue List 1',
-    'Resume Cue List 1',
-  ]);
+  // All that plays is not to be taken back.
+  expect(undoLabels(app)).toEqual(['Set cue-list next cue']);
 });
 
 test('a release takes down every fader that holds the list', () => {
@@ -113,10 +108,14 @@ test('a show cue is made, edited and deleted; its cue lists stay', () => {
   ]);
   expect(listOf(app)?.active).toBe(false);
   runShowCueCommand(app, id, 'run');
+  app.clock.advance(1000);
   updateShowCue(app, id, { name: 'Tour' });
   expect(showOf(app).showCues).toMatchObject([{ name: 'Tour', running: false }]);
   expect(listOf(app)).toMatchObject({ active: true, showCuePlayback: { running: false } });
   expect(saidBy(app)).toBe('Show Cue pause');
+  // It would go on where its clock is by now.
+  undoShow(app);
+  expect(showOf(app).showCues).toMatchObject([{ name: 'Show Cue 1', running: false }]);
   openCueList(app, 'list');
   deleteShowCue(app, id);
   expect([showOf(app).showCues, listOf(app)?.showCuePlayback]).toEqual([[], undefined]);

@@ -39,8 +39,8 @@ import { describeMixedColour } from './mixed-colours';
 import { noteReleasedHeads } from './released-heads';
 import { sayMore } from './say-more';
 
-// The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. GO is a thing of the
-// moment; everything else can be undone.
+// The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. All that plays a list is
+// a thing of the moment, which undo leaves alone. Only a release can be taken back, until the list plays again.
 
 type Command = (cueList: CueList, now: number, show: Show) => void;
 
@@ -49,7 +49,7 @@ export function findCueList(app: App, cueListId: string | null | undefined): Cue
 }
 
 /** `verb` is for the undo history; without it there is no undo. */
-function command(app: App, cueListId: string, verb: string | undefined, change: Command): boolean {
+function command(app: App, cueListId: string, change: Command, verb?: string): boolean {
   const { name } = findCueList(app, cueListId) ?? {};
   if (name === undefined) return false;
   const now = app.clock.now();
@@ -66,7 +66,7 @@ function command(app: App, cueListId: string, verb: string | undefined, change: 
 
 export function onGoCueList(app: App, cueListId: string): void {
   const before = findCueList(app, cueListId);
-  if (!command(app, cueListId, undefined, goCueList)) return;
+  if (!command(app, cueListId, goCueList)) return;
   recordMacroAction(app, 'cueList.go', { cueListId });
   const hint = before && hintAfterGo(app, before);
   app.status.say(hint ? `Cue list Go. ${hint}` : 'Cue list Go');
@@ -146,7 +146,7 @@ export function onBackCueList(app: App, cueListId: string): void {
   const cueList = findCueList(app, cueListId);
   if (!cueList) return;
   if (cueList.steps.length > 0) {
-    command(app, cueListId, 'Back in', (list, now) => {
+    command(app, cueListId, (list, now) => {
       advanceCueList(list, -1, now);
       takeOffClock(list, now);
     });
@@ -157,7 +157,7 @@ export function onBackCueList(app: App, cueListId: string): void {
 }
 
 export function jumpCueList(app: App, cueListId: string, stepId: string): void {
-  const jumped = command(app, cueListId, 'Jump in', (cueList, now) => {
+  const jumped = command(app, cueListId, (cueList, now) => {
     const index = cueList.steps.findIndex(({ id }) => id === stepId);
     if (index < 0) return;
     jumpToCueListStep(cueList, index, now);
@@ -181,7 +181,7 @@ function isFading(cueList: CueList | undefined, now: number): boolean {
 }
 
 export function pauseCueList(app: App, cueListId: string): void {
-  const paused = command(app, cueListId, 'Pause', (cueList, now) => {
+  const paused = command(app, cueListId, (cueList, now) => {
     pauseCueListTimecode(cueList, now);
     cueList.paused = true;
   });
@@ -193,7 +193,7 @@ export function pauseCueList(app: App, cueListId: string): void {
 }
 
 export function resumeCueList(app: App, cueListId: string): void {
-  const resumed = command(app, cueListId, 'Resume', (cueList, now) => {
+  const resumed = command(app, cueListId, (cueList, now) => {
     cueList.paused = false;
     if (cueList.mode === 'timecode') startCueListTimecode(cueList, now);
   });
@@ -205,12 +205,12 @@ export function resumeCueList(app: App, cueListId: string): void {
 /** Runs the list's own clock from where it stands, or stops it there. */
 export function toggleCueListTimecode(app: App, cueListId: string): void {
   const isRunning = findCueList(app, cueListId)?.timecodeRunning;
-  if (isRunning) command(app, cueListId, 'Stop timecode of', pauseCueListTimecode);
-  else command(app, cueListId, 'Run timecode of', runCueListOnTimecode);
+  if (isRunning) command(app, cueListId, pauseCueListTimecode);
+  else command(app, cueListId, runCueListOnTimecode);
 }
 
 export function setCueListTimecode(app: App, cueListId: string, seconds: number): void {
-  command(app, cueListId, 'Set timecode of', (cueList, now) => {
+  command(app, cueListId, (cueList, now) => {
     const { active, paused, timecodeRunning } = cueList;
     // What shines goes along, as with a jump in the song.
     if (active && cueList.mode === 'timecode' && !cueList.manualTimecodeStep) seekCueListToTime(cueList, seconds, now);
@@ -221,11 +221,16 @@ export function setCueListTimecode(app: App, cueListId: string, seconds: number)
 
 /** The list goes out as it is set to, and its faders go down with it. */
 export function releaseCueList(app: App, cueListId: string): void {
-  const released = command(app, cueListId, 'Release', (cueList, now, show) => {
-    pauseCueListTimecode(cueList, now);
-    releaseCueListRuntime(cueList, now);
-    darkenCueListHandles(show.playbacks, cueListId);
-  });
+  const released = command(
+    app,
+    cueListId,
+    (cueList, now, show) => {
+      pauseCueListTimecode(cueList, now);
+      releaseCueListRuntime(cueList, now);
+      darkenCueListHandles(show.playbacks, cueListId);
+    },
+    'Release',
+  );
   if (!released) return;
   stopCueListAudio(app, [cueListId]);
   recordMacroAction(app, 'cueList.release', { cueListId });

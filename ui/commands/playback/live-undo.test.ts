@@ -1,19 +1,31 @@
 import { describe, expect, test } from 'vitest';
 import { makeStep } from '../../../domain/cues/test-lists';
+import { advanceCueList } from '../../../domain/cues/transport';
+import { normaliseEffects } from '../../../domain/effects/instance';
 import type { Show } from '../../../domain/records/show';
-import { recordUndoHistory, redoShow, undoShow } from '../../app/history';
-import { updateShow, updateShowRuntime } from '../../app/show-changes';
-import { editShow, type TestApp } from '../../app/testing';
+import { passOverIdle, recordUndoHistory, redoShow, undoShow } from '../../app/history';
+import { updateSelection, updateShow, updateShowRuntime } from '../../app/show-changes';
+import { editProgrammer, editShow, type TestApp } from '../../app/testing';
 import { deleteMarkedItems } from '../modes/delete/delete-marked';
 import { markForDelete } from '../modes/delete/marks';
 import { toggleDeleteMode } from '../modes/global-modes';
 import { resolvePlaybackMove } from '../modes/move/move';
+import { clearProgrammer } from '../programmer/clear';
 import { fadeOutPixelMap } from '../programmer/palettes/pixel-map';
-import { jumpCueList, onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
+import {
+  jumpCueList,
+  onBackCueList,
+  onGoCueList,
+  pauseCueList,
+  releaseCueList,
+  resumeCueList,
+  setCueListTimecode,
+  toggleCueListTimecode,
+} from './cue-lists';
 import { applyPlaybackFaderLevel, commitPlaybackFaderLevel, setPlaybackFader } from './faders';
 import { setPlaybackFlash } from './flashes';
 import { setBlackout, setGrandMaster, setOutputFreeze } from './grand-master';
-import { createDesk, levelsOf, listOf, ONE, playbackOf, showOf, TWO } from './test-desk';
+import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, saidBy, showOf, THREE, TWO } from './test-desk';
 
 const rename = (app: TestApp) => edit(app, (show) => Object.assign(show, { name: 'Later' }));
 const edit = (app: TestApp, recipe: Parameters<typeof updateShow>[1]) => {
@@ -48,6 +60,27 @@ describe('undo leaves the stage as it is', () => {
     move(app, TWO, 30);
     redoShow(app);
     expect([showOf(app).name, stepOf(app), playbackOf(app, TWO)?.level]).toEqual(['Later', 'step-3', 30]);
+  });
+
+  test('after all that plays a list', () => {
+    const app = createDesk();
+    go(app, 3);
+    rename(app);
+    const acts = [
+      () => onBackCueList(app, 'list'),
+      () => jumpCueList(app, 'list', 'step-1'),
+      () => pauseCueList(app, 'list'),
+      () => resumeCueList(app, 'list'),
+      () => setCueListTimecode(app, 'list', 7),
+      () => toggleCueListTimecode(app, 'list'),
+    ];
+    for (const act of acts) {
+      app.clock.advance(1000);
+      act();
+    }
+    const played = listOf(app);
+    undoShow(app);
+    expect([showOf(app).name, listOf(app)]).toEqual(['Kestrane Show', played]);
   });
 
   test('while the steps of the list are put back', () => {
@@ -100,6 +133,53 @@ describe('undo leaves the stage as it is', () => {
   });
 });
 
+describe('what the hand held before it was cleared', () => {
+  const held = (app: TestApp) => Object.keys(app.programmer.getState().live.values);
+  const labels = (app: TestApp) => app.history.getState().undo.map(({ label }) => label);
+  const work = (setUp?: (show: Show) => void) => {
+    const app = createDesk(setUp);
+    const effects = normaliseEffects([
+      { id: 'wave', definitionId: 'dimmer-chase', fixtureIds: ['spot'], paletteId: 'wave' },
+    ]);
+    edit(app, (show) => Object.assign(show, { effects }));
+    editProgrammer(app, ({ values }) => {
+      values.spot = { dimmer: { value: 100, source: 'manual', updatedAt: 0 } };
+    });
+    rename(app);
+    clearProgrammer(app);
+    app.clock.advance(1000);
+    return app;
+  };
+
+  test.each<[string, (app: TestApp) => void]>([
+    ['GO', go],
+    ['a fader', (app) => move(app, TWO, 50)],
+  ])('stays off the stage after %s: undo takes back the work beneath', (_, play) => {
+    const app = work();
+    play(app);
+    updateSelection(app, ({ fixtures: [fixture] }) => Object.assign(fixture ?? {}, { selected: true }));
+    edit(app, (show) => Object.assign(show, { name: 'Last' }));
+    passOverIdle(app, 'undo', 'all');
+    expect(labels(app)).toEqual(['Edit', 'Edit']);
+    undoShow(app);
+    undoShow(app);
+    expect([showOf(app).name, held(app), showOf(app).effects]).toEqual(['Kestrane Show', [], []]);
+    expect(showOf(app).fixtures[0]?.selected).toBe(true);
+    redoShow(app);
+    expect([showOf(app).name, held(app)]).toEqual(['Later', []]);
+  });
+
+  test('comes back while somebody programmes, also beside a chase', () => {
+    const app = work(({ cueLists: [list] }) => {
+      for (const step of list?.steps ?? []) step.followMode = 'auto-follow';
+      Object.assign(list ?? {}, { loop: true, active: true });
+    });
+    updateShowRuntime(app, ({ cueLists: [list] }) => list && advanceCueList(list, 1, app.clock.now()));
+    undoShow(app);
+    expect([saidBy(app), held(app), showOf(app).effects.length]).toEqual(['Undid Clear programmer', ['spot'], 1]);
+  });
+});
+
 describe.each([
   ['blackout', setBlackout],
   ['freezeOutput', setOutputFreeze],
@@ -141,14 +221,10 @@ describe.each([
 });
 
 describe('undo takes back what has an entry, light included', () => {
-  test('Back, and the release of a list with its fader', () => {
+  test('the release of a list with its fader', () => {
     const app = createDesk();
     move(app, ONE, 70);
     go(app, 2);
-    app.clock.advance(1000);
-    onBackCueList(app, 'list');
-    undoShow(app);
-    expect(stepOf(app)).toBe('step-3');
     app.clock.advance(1000);
     releaseCueList(app, 'list');
     expect([stepOf(app), levelsOf(app, ONE)?.fader]).toEqual([undefined, 0]);
@@ -169,15 +245,22 @@ describe('undo takes back what has an entry, light included', () => {
     expect(levelsOf(app, ONE)).toEqual({ fader: 0, flash: 0 });
   });
 
-  test('a jump, without the light of another cue that went out long ago', () => {
-    const app = createDesk();
-    go(app, 2);
+  test.each<[string, (app: TestApp) => void, number]>([
+    ['plays again', go, 0],
+    ['is jumped into', (app) => jumpCueList(app, 'list', 'step-2'), 0],
+    ['has its handle up again', (app) => move(app, ONE, 20), 20],
+  ])('but not the release of a list that %s', (_, play, level) => {
+    const app = createDesk((show) => holdOn(show, THREE, { assignedType: 'cue-list', assignedId: 'list' }));
+    move(app, ONE, 70);
+    move(app, THREE, 70);
+    rename(app);
     releaseCueList(app, 'list');
-    const released = listOf(app)?.releaseState;
-    app.clock.advance(10_000);
-    jumpCueList(app, 'list', 'step-1');
+    app.clock.advance(1000);
+    play(app);
+    const step = stepOf(app);
     undoShow(app);
-    expect([stepOf(app), listOf(app)?.releaseState]).toEqual([undefined, released]);
+    expect([saidBy(app), stepOf(app)]).toEqual(['Undid Edit', step]);
+    expect([ONE, THREE].map((id) => levelsOf(app, id)?.fader)).toEqual([level, 0]);
   });
 
   test('a deleted handle', () => {

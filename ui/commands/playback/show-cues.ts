@@ -50,18 +50,26 @@ export function createShowCue(app: App): string {
   return showCue.id;
 }
 
-/** An edit stops the show cue where it stands. One that doesn't play lights nothing, whatever is changed in it. */
+/**
+ * An edit stops the show cue where it stands, where it also stays when the edit is undone. One that doesn't play lights
+ * nothing, whatever is changed in it.
+ */
 export function updateShowCue(app: App, showCueId: string, fields: Partial<ShowCue>): void {
   const now = app.clock.now();
-  const wasRunning = app.show.getState().show.showCues.some(({ id, running }) => id === showCueId && running);
+  const before = app.show.getState().show.showCues.find(({ id }) => id === showCueId);
+  const plays = before?.running || before?.activeSongId !== undefined;
+  if (plays) {
+    updateShowRuntime(app, (show) => {
+      const showCue = show.showCues.find(({ id }) => id === showCueId);
+      if (showCue) pauseShowCue(show, showCue, now);
+    });
+  }
   updateShow(
     app,
     (show) => {
       const index = show.showCues.findIndex(({ id }) => id === showCueId);
       const showCue = show.showCues[index];
       if (!showCue) return;
-      const plays = showCue.running || showCue.activeSongId !== undefined;
-      if (plays) pauseShowCue(show, showCue, now);
       const songs = fields.songs
         ? syncSongNamesWithCueLists(showCue.songs, fields.songs, show.cueLists)
         : showCue.songs;
@@ -71,7 +79,7 @@ export function updateShowCue(app: App, showCueId: string, fields: Partial<ShowC
     },
     'Edit Show Cue',
   );
-  if (wasRunning) app.status.say(describe('pause', undefined, false));
+  if (before?.running) app.status.say(describe('pause', undefined, false));
 }
 
 export function deleteShowCue(app: App, showCueId: string): void {
