@@ -69,18 +69,17 @@ test('the plan shows a cue, then blind work, and a lamp that is dragged comes ba
   const place = await look();
   if (!place) throw new Error('The lamp is lit');
   const { x, y } = place;
-  await page.clickAt(x, y);
+  const drag = async (far: number) => {
+    for (const [type, way] of Object.entries({ mousePressed: 0, mouseMoved: far, mouseReleased: far })) {
+      const at = { x: x + way, y: y + way };
+      await page.send('Input.dispatchMouseEvent', { type, ...at, button: 'left', buttons: 1, clickCount: 1 });
+    }
+  };
+  // A hand that slips selects the lamp, and leaves it where it hangs.
+  await drag(9);
   await page.until(`document.querySelector('.tile.fixture.selected')`);
-  for (const [type, way] of Object.entries({ mousePressed: 0, mouseMoved: 60, mouseReleased: 60 })) {
-    await page.send('Input.dispatchMouseEvent', {
-      type,
-      x: x + way,
-      y: y + way,
-      button: 'left',
-      buttons: 1,
-      clickCount: 1,
-    });
-  }
+  expect(await look()).toEqual(place);
+  await drag(60);
   await expect.poll(look).toEqual({ x: x + 60, y: y + 60, colour: '0 0 255' });
   await page.press('Control+z');
   await expect.poll(look).toEqual(place);

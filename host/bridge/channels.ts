@@ -21,6 +21,7 @@ import type { RuntimeLevels } from '../../domain/records/playback';
 import type { Programmer } from '../../domain/records/programmer';
 import type { RigDrawings } from '../../domain/records/rig-drawings';
 import type { Show } from '../../domain/records/show';
+import type { Choice } from '../../domain/remote/choice';
 import type { MavrinDevice, MavrinPendingDevice, MavrinStatus } from '../../domain/remote/devices';
 import type { WrittenRemoteState } from '../../domain/remote/messages';
 import type { Change, ShowUpdate } from '../../domain/show/changes';
@@ -106,6 +107,8 @@ export interface SharedAppState {
   programmerFade?: readonly FadeEntry[];
   /** Null while Highlight is off. */
   highlightedFixtureId?: string | null;
+  /** Whose the selected fixtures are. */
+  choice?: Choice;
   selectedSceneObjectIds?: string[];
   playbackRuntimeLevels?: RuntimeLevels;
   /** The channels that the sender of these levels has begun to move, and when. */

@@ -163,7 +163,9 @@ test.each([
   [{ choosingPhone: null }, {}, '1, 2 chosen at the desk'],
   [{ choosingPhone: 'other', highlightedFixtureId: 'f2' }, {}, '2 chosen by Ladder'],
   [{ choosingPhone: 'other' }, { page: 'playbacks' }, undefined],
-  [{ choosingPhone: 'other', fixtures: [] }, {}, undefined],
+  [{ choosingPhone: 'other', fixtures: [] }, {}, 'Selection cleared by Ladder'],
+  [{ choosingPhone: null, fixtures: [] }, {}, 'Selection cleared at the desk'],
+  [{ choosingPhone: '', fixtures: [] }, {}, undefined],
 ] as const)('with %o and %o a phone says %s', (show, choices, said) => {
   const fixtures = [1, 2, 3].map((number) => fixture(number, { selected: number < 3 }));
   const seen = view({ fixtures, ...show } as object, { page: 'programmer', ...choices });

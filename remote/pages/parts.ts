@@ -1,4 +1,5 @@
 import { highlightValues } from '../../domain/programmer/highlight-values';
+import { nameChosen } from '../../domain/remote/choice';
 import type { MavrinCommand } from '../../domain/remote/commands';
 import type { RemoteFixture } from '../../domain/remote/snapshot';
 import type { Finger } from '../dom/control';
@@ -68,10 +69,9 @@ export function chosenElsewhere({
   const chooser = others.find(({ id }) => id === show.choosingPhone);
   const fixtures = changedFixtures({ show });
   const isShown = choices.page === 'fixtures' || choices.page === 'programmer';
-  if (!isShown || fixtures.length === 0 || (show.choosingPhone !== null && !chooser)) return undefined;
-  const numbers = fixtures.map(({ fixtureNumber }) => fixtureNumber);
-  const chosen = numbers.length > 3 ? `${numbers.length} fixtures` : numbers.join(', ');
-  return `${chosen} chosen ${chooser ? `by ${chooser.name}` : 'at the desk'}`;
+  if (!isShown || (show.choosingPhone !== null && !chooser)) return undefined;
+  const what = fixtures.length > 0 ? `${nameChosen(fixtures)} chosen` : 'Selection cleared';
+  return `${what} ${chooser ? `by ${chooser.name}` : 'at the desk'}`;
 }
 
 /** Why these lamps stay dark whatever a phone does. On a ladder it would look like a broken lamp. */

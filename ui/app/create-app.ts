@@ -84,6 +84,7 @@ export function createApp(surroundings: Surroundings): App {
       fadeActive: false,
       arriving: [],
       highlightedFixtureId: null,
+      choice: { phone: '', fixtureIds: [] },
       heldFixtures: null,
       activeBank: 'dimmer',
       recalledPaletteId: null,

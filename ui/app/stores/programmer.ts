@@ -3,6 +3,7 @@ import type { ValueEdit } from '../../../domain/programmer/values';
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Programmer } from '../../../domain/records/programmer';
+import type { Choice } from '../../../domain/remote/choice';
 import type { Moment } from '../run-on';
 
 export interface ProgrammerState {
@@ -18,6 +19,8 @@ export interface ProgrammerState {
   /** What fades in here or in another window, and where to. */
   arriving: readonly FadeEntry[];
   highlightedFixtureId: string | null;
+  /** Whose the selected fixtures are. */
+  choice: Choice;
   /** Those that a hand at the Attribute Editor holds: they stay its own, whoever selects others meanwhile. */
   heldFixtures: readonly Fixture[] | null;
   activeBank: AttributeFamily;

@@ -7,6 +7,7 @@ import type { SavedLayout } from '../../../domain/records/layout';
 import type { RuntimeLevels } from '../../../domain/records/playback';
 import type { Programmer } from '../../../domain/records/programmer';
 import type { Show } from '../../../domain/records/show';
+import type { Choice } from '../../../domain/remote/choice';
 import { normaliseRigDrawings } from '../../../domain/rig-drawings/drawings';
 import { applyChange, findChange } from '../../../domain/show/changes';
 import { noLiveChanges, noteLiveChanges } from '../../../domain/show-file/live-changes';
@@ -206,6 +207,16 @@ export const highlightRow: SharedRow<string | null> = {
   follow: (app, changed) => watch(app.programmer, (state) => state.highlightedFixtureId, changed),
   pack: (_, highlightedFixtureId) => ({ highlightedFixtureId }),
   unpack: (_, state) => state.highlightedFixtureId,
+};
+
+/** Phones talk to one window only, and their lamps are in use in all of them. */
+export const choiceRow: SharedRow<Choice> = {
+  delay: 35,
+  read: (app) => app.programmer.getState().choice,
+  write: (app, choice) => app.programmer.setState({ choice }),
+  follow: (app, changed) => watch(app.programmer, (state) => state.choice, changed),
+  pack: (_, choice) => ({ choice }),
+  unpack: (_, state) => state.choice,
 };
 
 export const sceneSelectionRow: SharedRow<string[]> = {

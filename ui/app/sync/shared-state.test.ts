@@ -20,6 +20,8 @@ import { recallPalette } from '../../commands/programmer/palettes/recall';
 import { valuesToRecord } from '../../commands/programmer/record/contents';
 import { selectFixtures } from '../../commands/programmer/selection';
 import { setProgrammerValue, testPalette } from '../../commands/programmer/test-desk';
+import { choosingPhone } from '../../commands/remote/chooser';
+import { handleMavrinCommand } from '../../commands/remote/commands';
 import { startApp } from '../../start/start';
 import { replaceShow } from '../files/open-show';
 import { saveCurrentShow } from '../files/show-commands';
@@ -448,10 +450,12 @@ describe('several windows on one show', () => {
     expect(common(second)).toEqual(common(first));
   });
 
-  it('highlights on the stage what any window highlights, and goes with its selection', async () => {
+  it('knows in each window which phone has chosen, and highlights on the stage what any window highlights', async () => {
     const [id = ''] = showOf(second).fixtures.map((fixture) => fixture.id);
     const highlighted = () => [first, second].map((app) => app.programmer.getState().highlightedFixtureId);
-    selectFixtures(second, [id]);
+    handleMavrinCommand(first, { type: 'fixture.select', fixtureIds: [id] }, 'phone');
+    await pass(clock, 200);
+    expect(choosingPhone(second)).toBe('phone');
     toggleHighlight(second);
     await pass(clock, 200);
     expect(highlighted()).toEqual([id, id]);

@@ -7,6 +7,7 @@ import type { Origin } from '../files/open-show';
 import { watch } from '../store';
 import { loneWindow, setWindowContext } from '../window-context';
 import {
+  choiceRow,
   documentRow,
   fadeRow,
   highlightRow,
@@ -61,7 +62,7 @@ export class SharedState {
     // The show comes first: what follows may speak of it.
     const share = (row: SharedRow<unknown>): Shared => ({ row, value: new SharedValue(app, row) });
     this.document = share(documentRow());
-    const rows = [programmerRow, fadeRow, highlightRow, sceneSelectionRow, levelsRow(), viewsRow, timingRow];
+    const rows = [programmerRow, fadeRow, highlightRow, choiceRow, sceneSelectionRow, levelsRow(), viewsRow, timingRow];
     this.all = [this.document, ...rows.map(share)];
   }
 

@@ -1,13 +1,7 @@
 import { arraysEqual } from '../../../domain/core/identity';
 import type { App } from '../../app/app';
-import { perApp } from '../../app/per-app';
+import { watch } from '../../app/store';
 import { attributeFixtures } from './targets';
-
-/** What a phone has chosen last. */
-const choices = perApp((): { phone: string | null; fixtureIds: readonly string[] } => ({
-  phone: null,
-  fixtureIds: [],
-}));
 
 const chosenIds = (app: App) => attributeFixtures(app).map(({ id }) => id);
 
@@ -15,12 +9,34 @@ const chosenIds = (app: App) => attributeFixtures(app).map(({ id }) => id);
 export function noteChooser(app: App, phone: string, command: () => void): void {
   const before = chosenIds(app);
   command();
-  const fixtureIds = chosenIds(app);
-  if (!arraysEqual(before, fixtureIds)) Object.assign(choices(app), { phone, fixtureIds });
+  if (!arraysEqual(before, chosenIds(app))) remember(app, phone);
 }
+
+/** Remembers the desk when somebody selects there: who has emptied a selection shows in nothing else. */
+export function followChoices(app: App): () => void {
+  return watch(
+    app.show,
+    ({ show }) => show.fixtureSelectionOrder,
+    () => {
+      if (!isAsChosen(app)) remember(app, null);
+    },
+  );
+}
+
+function remember(app: App, phone: string | null): void {
+  app.programmer.setState({ choice: { phone, fixtureIds: chosenIds(app) } });
+}
+
+const isAsChosen = (app: App) => arraysEqual(app.programmer.getState().choice.fixtureIds, chosenIds(app));
 
 /** The phone that has chosen the fixtures as they are; null when it was the desk. */
 export function choosingPhone(app: App): string | null {
-  const { phone, fixtureIds } = choices(app);
-  return arraysEqual(fixtureIds, chosenIds(app)) ? phone : null;
+  return isAsChosen(app) ? app.programmer.getState().choice.phone : null;
+}
+
+/** What the crew calls that phone. */
+export function chooserName(app: App): string | undefined {
+  const phone = choosingPhone(app);
+  if (!phone) return undefined;
+  return app.services.getState().mavrinDevices?.find(({ id }) => id === phone)?.name || 'a phone';
 }

@@ -7,7 +7,7 @@ import { OutputLoop } from '../../app/output/output-loop';
 import { updateShow } from '../../app/show-changes';
 import { editShow, settle, type TestApp } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
-import { choosingPhone } from './chooser';
+import { choosingPhone, followChoices } from './chooser';
 import { handleMavrinCommand } from './commands';
 
 let app: TestApp;
@@ -172,6 +172,18 @@ describe('selecting', () => {
     expect(chooserAfter('fixture.next', 'Other')).toBe('Other');
     select(app, '1');
     expect(choosingPhone(app)).toBeNull();
+  });
+
+  it('knows who has emptied the selection', () => {
+    const stop = followChoices(app);
+    expect(choosingPhone(app)).toBe('');
+    select(app, '1');
+    handleMavrinCommand(app, { type: 'fixture.clearSelection' }, 'Ladder');
+    expect(choosingPhone(app)).toBe('Ladder');
+    select(app, '1');
+    select(app);
+    expect(choosingPhone(app)).toBeNull();
+    stop();
   });
 });
 

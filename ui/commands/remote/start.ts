@@ -4,6 +4,7 @@ import type { App } from '../../app/app';
 import { readSettings } from '../../app/storage/settings';
 import { watch } from '../../app/store';
 import { whilePrimary } from '../../app/window-context';
+import { followChoices } from './chooser';
 import { handleMavrinCommand } from './commands';
 import { configureRemote, remoteServer, remoteSettings, takeStatus } from './server';
 import { showStateToPhones } from './show-state';
@@ -21,6 +22,7 @@ export function startRemote(app: App): (() => void) | undefined {
         if (!arraysEqual(values[0] ?? [], values[1] ?? [])) void configureRemote(app);
       }),
       followPhones(app),
+      followChoices(app),
     ];
     void configureRemote(app);
     return () => {

@@ -1,9 +1,11 @@
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import { nameChosen } from '../../../domain/remote/choice';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import type { ProgrammerState } from '../../app/stores/programmer';
 import { pressFixture } from '../programmer/press';
 import { selectFixtures } from '../programmer/selection';
+import { chooserName } from '../remote/chooser';
 
 // Fixtures and scene objects are chosen side by side. Whoever picks a truss may only want to read its height, while others
 // have the selected lamps in their hands: these stay selected, and what is moved, aligned or edited is the truss alone.
@@ -70,8 +72,26 @@ export function selectOnStage(app: App, pick: StagePick): void {
       return;
     }
   }
+  if (fixtureIds.length === 0 && !additive && leavesLampsInUse(app)) {
+    selectSceneObjects(app, showObjectIds);
+    return;
+  }
   selectSceneObjects(app, additive ? [...state.selectedSceneObjectIds, ...showObjectIds] : showObjectIds, true);
   selectFixturesInVisualiser(app, fixtureIds, { add: additive, keepSceneObjects: true });
+}
+
+/**
+ * Whoever presses beside all lamps means none of them, and takes none out of the hands of others. True when somebody works
+ * with those that are selected; then the status line says who.
+ */
+export function leavesLampsInUse(app: App): boolean {
+  const selected = selectedFixturesInOrder(app.show.getState().show);
+  const chooser = chooserName(app);
+  const isHighlighted = app.programmer.getState().highlightedFixtureId !== null;
+  if (selected.length === 0 || !(chooser || isHighlighted)) return false;
+  const use = chooser ? `chosen by ${chooser}` : 'with Highlight on';
+  app.status.say(`Still selected: ${nameChosen(selected)}, ${use}. Press Clear to let go`);
+  return true;
 }
 
 /** Selects that one alone, or none. With `toggle` it joins the selection or leaves it. */

@@ -3,6 +3,7 @@ import { turnedMatrix } from '../../../domain/core/matrix';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout } from '../../../domain/records/visualiser';
+import type { MavrinDevice } from '../../../domain/remote/devices';
 import { fixtureTransform } from '../../../domain/stage/fixture-transform';
 import { layoutFixtures, layoutPlacements } from '../../../domain/stage/layouts';
 import { createPatchLocation } from '../../../domain/stage/locations';
@@ -10,10 +11,18 @@ import { shownLayout } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, editShow, type TestApp } from '../../app/testing';
 import { updateFixtures } from '../patch/fixtures';
+import { toggleHighlight } from '../programmer/highlight';
+import { handleMavrinCommand } from '../remote/commands';
 import { distributeLocationFixtures, updateFixtureTransforms } from './fixtures';
 import { addVisualiserLayout, saveVisualiserLayout, showLayout } from './layouts';
 import { moveOnStage, shiftFixtures } from './move';
-import { selectFixturesInVisualiser, selectOnStage, selectSceneObject, selectSceneObjects } from './selection';
+import {
+  leavesFixtures,
+  selectFixturesInVisualiser,
+  selectOnStage,
+  selectSceneObject,
+  selectSceneObjects,
+} from './selection';
 
 const showOf = (app: TestApp) => app.show.getState().show;
 const said = (app: TestApp) => app.status.store.getState().text;
@@ -167,6 +176,29 @@ test('fixtures and scene objects are chosen side by side', () => {
   expect(selected()).toEqual([['b'], 0]);
   selectOnStage(app, picked);
   expect(selected()).toEqual([[], 0]);
+});
+
+test('a press beside all lamps leaves those alone with which somebody works', () => {
+  const app = rig();
+  app.services.setState({ mavrinDevices: [{ id: 'p', name: 'Anna' } as MavrinDevice] });
+  const selected = () => selectedFixturesInOrder(showOf(app)).map(({ id }) => id);
+  const nothing = { fixtureIds: [], showObjectIds: [], additive: false };
+  handleMavrinCommand(app, { type: 'fixture.select', fixtureIds: ['a', 'b'] }, 'p');
+  selectOnStage(app, nothing);
+  expect([selected(), said(app)]).toEqual([['a', 'b'], 'Still selected: 1, 2, chosen by Anna. Press Clear to let go']);
+  // A frame around trusses alone selects them, and they move by themselves.
+  const id = showOf(app).sceneObjects[0]?.id ?? '';
+  selectOnStage(app, { ...nothing, showObjectIds: [id, 'other'], framed: true });
+  expect([selected(), leavesFixtures(app.programmer.getState())]).toEqual([['a', 'b'], true]);
+  selectOnStage(app, { ...nothing, fixtureIds: ['c'], framed: true });
+  expect(selected()).toEqual(['c']);
+
+  toggleHighlight(app);
+  selectOnStage(app, nothing);
+  expect([selected(), said(app)]).toEqual([['c'], 'Still selected: 3, with Highlight on. Press Clear to let go']);
+  toggleHighlight(app);
+  selectOnStage(app, nothing);
+  expect(selected()).toEqual([]);
 });
 
 test('a layout is copied for its panel, shows what was chosen, and leaves the others alone', () => {

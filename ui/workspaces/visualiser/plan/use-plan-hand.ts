@@ -1,8 +1,9 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
 import type { App } from '../../../app/app';
 import { useApp } from '../../../app/context';
+import { choosingPhone } from '../../../commands/remote/chooser';
 import { type FixtureShift, shiftFixtures } from '../../../commands/visualiser/move';
-import { pressOnStage, selectFixturesInVisualiser } from '../../../commands/visualiser/selection';
+import { leavesLampsInUse, pressOnStage, selectOnStage } from '../../../commands/visualiser/selection';
 import { releasePointerCaptureSafely, setPointerCaptureSafely, slipOf } from '../../../shared/page/pointer-capture';
 import type { DrawnLamp } from './paint';
 import type { PlanPicture } from './picture';
@@ -10,6 +11,9 @@ import type { PlanPoint } from './scene';
 
 /** Metres, and degrees. */
 const steps = { way: 0.1, fineWay: 0.01, turn: 5, fineTurn: 1 };
+
+/** Pixels. Paper and crew go by where lamps hang: one goes only when it is clearly pulled, and never by a hasty press. */
+const pull = 16;
 
 interface Grip {
   kind: 'lamp' | 'handle' | 'ground' | 'view';
@@ -61,11 +65,11 @@ export function usePlanHand(picture: () => PlanPicture | undefined, layoutId: st
       const kind = button === 0 ? undefined : 'view';
       const turned = kind ? undefined : plan.handleAt(from);
       const lamp = turned ?? (kind ? undefined : plan.lampAt(from));
+      const held = kind ?? (turned ? 'handle' : lamp ? 'lamp' : 'ground');
       grip.current = {
-        kind: kind ?? (turned ? 'handle' : lamp ? 'lamp' : 'ground'),
-        ...{ pointerId, from, lamp },
+        ...{ kind: held, pointerId, from, lamp },
         adds: event.shiftKey || event.ctrlKey || event.metaKey,
-        slip: slipOf(pointerType),
+        slip: held === 'lamp' ? pull : slipOf(pointerType),
         hasMoved: false,
       };
     }
@@ -88,7 +92,7 @@ export function usePlanHand(picture: () => PlanPicture | undefined, layoutId: st
       plan.pan({ x: to.x - from.x, y: to.y - from.y });
       current.from = to;
     } else if (kind === 'ground') showFrame(frame.current, from, to);
-    else if (!app.window.getState().locked) plan.hold(heldLamps(plan, current, to, event.shiftKey));
+    else if (!app.window.getState().locked) plan.hold(heldLamps(app, plan, current, to, event.shiftKey));
   };
 
   const release = (event: PointerEvent<HTMLElement>) => {
@@ -102,9 +106,10 @@ export function usePlanHand(picture: () => PlanPicture | undefined, layoutId: st
     const { kind, lamp, adds, from, hasMoved } = done;
     if (!hasMoved) {
       if (kind === 'lamp' && lamp) pressOnStage(app, lamp.id);
-      if (kind === 'ground' && !adds) clearSelection(app, plan);
-    } else if (kind === 'ground') selectFixturesInVisualiser(app, plan.lampsWithin(from, to), { add: adds });
-    else if (kind !== 'view') shiftFixtures(app, heldLamps(plan, done, to, event.shiftKey), layoutId);
+      if (kind === 'ground' && plan.selectedLamps().length > 0) selectOnStage(app, { fixtureIds: [], additive: adds });
+    } else if (kind === 'ground') {
+      selectOnStage(app, { fixtureIds: plan.lampsWithin(from, to), additive: adds, framed: true });
+    } else if (kind !== 'view') shiftFixtures(app, heldLamps(app, plan, done, to, event.shiftKey), layoutId);
   };
 
   const cancel = (event: PointerEvent<HTMLElement>) => {
@@ -124,6 +129,7 @@ export function usePlanHand(picture: () => PlanPicture | undefined, layoutId: st
     const ids = new Set(plan.selectedLamps().map(({ id }) => id));
     if (!way || grip.current) return;
     event.preventDefault();
+    if (choosingPhone(app) && leavesLampsInUse(app)) return;
     const step = event.shiftKey ? steps.fineWay : steps.way;
     const turn = (way.turn ?? 0) * (event.shiftKey ? steps.fineTurn : steps.turn);
     shiftFixtures(app, { ids, way: { x: way.x * step, y: way.y * step }, turn }, layoutId, { goesOn: true });
@@ -153,13 +159,15 @@ const ways: Readonly<Record<string, PlanPoint & { turn?: number }>> = {
   '}': { x: 0, y: 0, turn: 1 },
 };
 
-function clearSelection(app: App, plan: PlanPicture): void {
-  if (plan.selectedLamps().length > 0) selectFixturesInVisualiser(app, []);
-}
-
-/** A lamp that isn't selected goes alone. */
-function heldLamps(plan: PlanPicture, { kind, lamp, from }: Grip, to: PlanPoint, isFine: boolean): FixtureShift {
-  const selected = plan.selectedLamps().map(({ id }) => id);
+/** A lamp goes alone when it isn't selected, or when only a phone has selected it with others. */
+function heldLamps(
+  app: App,
+  plan: PlanPicture,
+  { kind, lamp, from }: Grip,
+  to: PlanPoint,
+  isFine: boolean,
+): FixtureShift {
+  const selected = choosingPhone(app) ? [] : plan.selectedLamps().map(({ id }) => id);
   const ids = new Set(lamp && !selected.includes(lamp.id) ? [lamp.id] : selected);
   if (kind !== 'handle' || !lamp) return { ids, way: plan.wayBetween(from, to), turn: 0 };
   const step = isFine ? steps.fineTurn : steps.turn;
