@@ -172,6 +172,31 @@ it.each([
     ],
     { layoutType: 'upstage-floor', lengthMeters: 5, visualiserRotation: 0 },
   ],
+  [
+    'on stands in a row',
+    [
+      [-2, 3, 1.5],
+      [2, 3, 1.5],
+    ],
+    { layoutType: 'upstage-floor', lengthMeters: 5 },
+  ],
+  [
+    'on high stands here and there',
+    [
+      [-2, 5, 2.5],
+      [2, 5, 2.5],
+      [0, 1, 0],
+    ],
+    { layoutType: 'upstage-floor', visualiserRotation: 0 },
+  ],
+  [
+    'on a low truss',
+    [
+      [-2, 3, 2.5],
+      [2, 3, 2.5],
+    ],
+    { layoutType: 'straight-truss', lengthMeters: 5 },
+  ],
   ['nowhere', [], { layoutType: 'straight-truss', lengthMeters: 10 }],
 ])('a position whose lamps hang %s is drawn as that', async (_, places, expected) => {
   const lamps = places.map(([x = 0, y = 0, z = 0], index) =>
@@ -195,14 +220,14 @@ it('takes lamps on a raised deck for a floor, from the next plan too unless some
   const typeIn = (show: Show) => show.patchLocations[0]?.layoutType;
   const cases: [Uint8Array, string][] = [
     [planOf(1200), 'upstage-floor'],
-    [planOf(1200, 'Lamps', level, ''), 'straight-truss'],
+    [planOf(2600, 'Lamps', level, ''), 'straight-truss'],
     [planOf(1200, 'Floor', upright, ''), 'upstage-floor'],
     [planOf(6000, 'Floor truss', level, ''), 'straight-truss'],
     [planOf(6000, 'Truss', upright, ''), 'straight-truss'],
   ];
   for (const [plan, type] of cases) expect(typeIn(await importRig(emptyShow(), plan))).toBe(type);
 
-  const wrong = await importRig(emptyShow(), planOf(1200, 'Lamps', level, ''));
+  const wrong = await importRig(emptyShow(), planOf(2600, 'Lamps', level, ''));
   expect(typeIn(await importRig(wrong, planOf(0)))).toBe('upstage-floor');
   const earlier = produce(wrong, ({ patchLocations: [position] }) => {
     if (position) position.plannedLayoutType = undefined;
@@ -400,6 +425,14 @@ describe('a rig that goes out and comes back', () => {
     };
     expect(placeIn(rig)).toBeDefined();
     expect(placeIn(await again(rig, emptyShow()))).toEqual(placeIn(rig));
+  });
+
+  it('has a truss of the desk for a truss, also one as low as stands', async () => {
+    const low = produce(ownRig(), ({ sceneObjects, visualiserLayouts: [layout] }) => {
+      for (const truss of sceneObjects.filter(({ kind }) => kind === 'truss')) truss.matrix[13] = 1.9;
+      for (const place of Object.values(layout?.fixtures ?? {})) if (place.position3D) place.position3D.y = 1.5;
+    });
+    expect((await again(low, emptyShow())).patchLocations[0]?.layoutType).toBe('straight-truss');
   });
 
   it('keeps an element with several models as several objects, where they were', async () => {

@@ -11,8 +11,9 @@ import { sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
 import { givenName } from '../stage/objects';
 import { layoutPositionFrom3D } from '../stage/placement';
+import { heightOverFloor, highestStand } from '../stage/stands';
 import { isSteel, lengthOfSteel } from '../stage/steel';
-import { isFloorLayoutType, isLocationTrussObject } from '../stage/trusses';
+import { isFloorLayoutType, isLocationTrussObject, locationLinkKey } from '../stage/trusses';
 import type { MvrFixture, MvrImportResult } from './records';
 import { deterministicMvrUuid } from './uuid';
 
@@ -33,7 +34,7 @@ export function addPositions(show: Show, plan: Plan): void {
     const uuid = deterministicMvrUuid(id);
     const hung = lamps.get(uuid) ?? [];
     const steel = findSteel(uuid, name);
-    const shape = steel.length > 0 ? shapeOfSteel(steel, areStacked(hung)) : shapeOf(name, hung, plan);
+    const shape = steel.length > 0 ? shapeOfSteel(steel, areStacked(hung)) : shapeOf(uuid, name, hung, plan);
     const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
     const index = known.get(uuid);
     if (index !== undefined) {
@@ -135,8 +136,17 @@ const isTrussOfPlan = (location: PatchLocation | undefined, steel: readonly Scen
   (!location.sceneObjectId || steel.some(({ id }) => id === location.sceneObjectId)) &&
   (location.plannedLayoutType ?? 'straight-truss') === 'straight-truss';
 
-/** A position without steel, as its lamps tell it. */
-function shapeOf(name: string, lamps: readonly MvrFixture[], { showObjects }: Pick<Plan, 'showObjects'>): Shape {
+/** A position without steel of the plan, as its lamps tell it. */
+function shapeOf(
+  uuid: string,
+  name: string,
+  lamps: readonly MvrFixture[],
+  { showObjects }: Pick<Plan, 'showObjects'>,
+): Shape {
+  const isOwnTruss = ({ properties }: SceneObject) => {
+    const link = properties?.[locationLinkKey];
+    return typeof link === 'string' && deterministicMvrUuid(link) === uuid;
+  };
   const placed = lamps.map(({ matrix }) => {
     const [x = 0, y = 0, z = 0] = matrix.slice(12);
     return { x, y, z, pointsUp: (matrix[5] ?? 1) < 0 };
@@ -147,9 +157,23 @@ function shapeOf(name: string, lamps: readonly MvrFixture[], { showObjects }: Pi
       const above = y - (heightOfTopAt(deck, { x, z }) ?? Number.POSITIVE_INFINITY);
       return above > -0.1 && above < thickness;
     });
-  const isCalledFloor = /\bfloor\b/i.test(name);
+  const isCalledFloor = /\b(floor|stands?)\b/i.test(name);
   const isOnFloor = placed.length > 0 && placed.every((lamp) => (isCalledFloor && lamp.pointsUp) || stands(lamp));
-  return shapeAround(placed, overhang, isOnFloor);
+  const shape = shapeAround(placed, overhang, isOnFloor);
+  if (placed.length === 0 || shape.layoutType !== 'straight-truss' || showObjects.some(isOwnTruss)) return shape;
+  const highest = Math.max(...placed.map((lamp) => heightOverFloor(showObjects, lamp)));
+  const areOnStands = highest < (isCalledFloor || areScattered(placed) ? highestStand : lowestTruss);
+  return areOnStands ? shapeAround(placed, overhang, true) : shape;
+}
+
+/** Metres above the floor: under anything lower nobody could walk. */
+const lowestTruss = 2;
+
+/** Whether lamps lie further apart across their line than those on both sides of a truss. */
+function areScattered(lamps: readonly Vector3[]): boolean {
+  const { x, z, angle } = lineThrough(lamps);
+  const aside = lamps.map((lamp) => (lamp.z - z) * Math.cos(angle) - (lamp.x - x) * Math.sin(angle));
+  return Math.max(...aside) - Math.min(...aside) > 2 * thickness;
 }
 
 /** Whether lamps hang above rather than beside one another. */
@@ -184,6 +208,18 @@ function placeOf(point: Pick<Vector3, 'x' | 'z'>): Pick<PatchLocation, 'visualis
   return { visualiserX: x, visualiserY: y };
 }
 
+/** The line that passes closest to all of them on the plan, by a point of it and its angle. */
+function lineThrough(points: readonly Vector3[]): { x: number; z: number; angle: number } {
+  const mean = (read: (point: Vector3) => number) => meanOf(points.map(read));
+  const [x, z] = [mean((point) => point.x), mean((point) => point.z)];
+  const [across, deep, both] = [
+    mean((point) => (point.x - x) ** 2),
+    mean((point) => (point.z - z) ** 2),
+    mean((point) => (point.x - x) * (point.z - z)),
+  ];
+  return { x, z, angle: Math.atan2(2 * both, across - deep) / 2 };
+}
+
 type Shape = Omit<PatchLocation, 'id' | 'name' | 'order'>;
 
 /**
@@ -192,18 +228,12 @@ type Shape = Omit<PatchLocation, 'id' | 'name' | 'order'>;
  */
 function shapeAround(points: readonly Vector3[], beyond: number, isOnFloor = false): Shape {
   if (points.length === 0) return { layoutType: 'straight-truss', lengthMeters: defaultLocationLength };
-  const mean = (read: (point: Vector3) => number) => meanOf(points.map(read));
-  const [x, z] = [mean((point) => point.x), mean((point) => point.z)];
+  const { x, z, angle: lie } = lineThrough(points);
   const heights = points.map((point) => point.y);
   const [low, high] = [Math.min(...heights), Math.max(...heights)];
   const isFloor = isOnFloor || high < thickness;
-  // The line that passes closest to all of them. A floor lies as the stage does, wherever its lamps stand.
-  const [across, deep, both] = [
-    mean((point) => (point.x - x) ** 2),
-    mean((point) => (point.z - z) ** 2),
-    mean((point) => (point.x - x) * (point.z - z)),
-  ];
-  const angle = isFloor ? 0 : Math.atan2(2 * both, across - deep) / 2;
+  // A floor lies as the stage does, wherever its lamps stand.
+  const angle = isFloor ? 0 : lie;
   const along = points.map((point) => (point.x - x) * Math.cos(angle) + (point.z - z) * Math.sin(angle));
   const [start, end] = [Math.min(...along), Math.max(...along)];
   if (!isFloor && end - start < thickness && high - low > thickness)

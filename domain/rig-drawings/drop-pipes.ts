@@ -1,6 +1,7 @@
-import { medianOrDefault } from '../core/numbers';
+import { medianOrDefault, roundToHundredth } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
+import { standsUpright } from '../stage/placement';
 import { endsOfSteel, steelOfLocation } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import { depthOnTruss, type PlacedFixture } from './hanging-positions';
@@ -10,7 +11,13 @@ import { hasOwnHeight } from './placed-fixtures';
 /** Metres from a truss that clamps explain, and lamps whose files measure them from their middle. */
 const ownReach = 0.45;
 
-/** How far lamps hang from their truss that need a drop pipe or an outrigger, by their ids. */
+/** Of the deepest truss on which a lamp that stands upright needs no height. What is deeper is a bridge with rails. */
+const deepestTruss = 0.5;
+
+/**
+ * How far lamps hang from their truss that need a drop pipe or an outrigger, and how high in it those that are on a rail
+ * of a bridge, by their ids.
+ */
 export function waysFromTruss(
   show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
   position: PatchLocation,
@@ -22,7 +29,8 @@ export function waysFromTruss(
     ? steelOfLocation(show, position, medianOrDefault(heights, 0))
     : [];
   if (!piece) return new Map();
-  const [{ low: start }, { low: end }] = endsOfSteel([piece, ...others]);
+  const [{ low: start, high }, { low: end }] = endsOfSteel([piece, ...others]);
+  const onTop = ownReach + Math.min(high.y - start.y, deepestTruss);
   const [x, z] = [end.x - start.x, end.z - start.z];
   const undersideAt = (point: PlacedFixture['world']) => {
     const along = ((point.x - start.x) * x + (point.z - start.z) * z) / (x * x + z * z || 1);
@@ -32,10 +40,14 @@ export function waysFromTruss(
     const { fixture, world } = lamp;
     const level = aligned[index]?.world;
     if (!level || !hasOwnHeight(lamp)) return [fixture.id, []];
-    const below = undersideAt(world) - world.elevation;
-    const ahead = position.layoutType === 'straight-truss' ? depthOnTruss(level, position, aligned) : 0;
+    const below = roundToHundredth(undersideAt(world) - world.elevation);
+    const ahead = roundToHundredth(
+      position.layoutType === 'straight-truss' ? depthOnTruss(level, position, aligned) : 0,
+    );
+    const highest = lamp.entry && standsUpright(lamp.entry) ? onTop : ownReach;
     const words = [
       below > ownReach ? `${metresText(below)} below truss` : '',
+      -below > highest ? `${metresText(-below)} above underside` : '',
       Math.abs(ahead) > ownReach
         ? `${metresText(Math.abs(ahead))} ${ahead > 0 ? 'in front of' : 'behind'} truss centre line`
         : '',

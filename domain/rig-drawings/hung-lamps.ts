@@ -5,6 +5,7 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
+import { heightOverFloor, highestStand } from '../stage/stands';
 import { isSteel } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 import { waysFromTruss } from './drop-pipes';
@@ -155,12 +156,12 @@ function lampsElsewhere(
   return new Set(away.map(({ fixture }) => fixture.id));
 }
 
-/** On the floor, on a deck or a piece of the set, or somewhere in the model of a stage, which may have a roof. */
+/** On the floor or a stand, on a deck or a piece of the set, or somewhere in the model of a stage, which may have a roof. */
 function standsOnSomething(
   { sceneObjects }: Pick<Show, 'sceneObjects'>,
   { x, z, elevation }: PlacedFixture['world'],
 ): boolean {
-  if (elevation <= reach) return true;
+  if (elevation <= reach || heightOverFloor(sceneObjects, { x, y: elevation, z }) <= highestStand) return true;
   return sceneObjects.some((object) => {
     if (isSteel(object)) return false;
     const { minX, maxX, maxY, minZ, maxZ } = sceneObjectWorldBounds(object);

@@ -7,7 +7,8 @@ import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { standsUpright } from '../stage/placement';
-import { isTrussLayoutType } from '../stage/trusses';
+import { heightOverFloor } from '../stage/stands';
+import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { HangingPlace } from './fixture-lists';
 import { isBoom, type PlacedFixture } from './hanging-positions';
 import { heightText, metresText } from './heights';
@@ -42,10 +43,19 @@ export function describeHanging(
   const places = placed.map(({ fixture, world }) => {
     const measured = isBoom(position)
       ? [heightText(show, world.elevation), ...placeOnStage(origins, { x: centreX, z: centreZ })]
-      : placeOfFoot(origins, world);
+      : [...heightOfStand(show, world), ...placeOfFoot(origins, world)];
     return [fixture.id, { measured }] as const;
   });
   return new Map([...places, ...notPlaced(elsewhere)]);
+}
+
+/** Metres from the floor: what is lower stands on it, wherever its file measures it from. */
+const lowestStand = 0.5;
+
+/** How high a lamp of a floor is that somebody has to lift onto something. */
+function heightOfStand(show: Pick<Show, 'sceneObjects'>, { x, z, elevation }: PlacedFixture['world']): string[] {
+  const isLifted = heightOverFloor(show.sceneObjects, { x, y: elevation, z }) > lowestStand;
+  return isLifted ? [heightText(show, elevation)] : [];
 }
 
 /** What the list says of lamps that aren't there yet, in place of a hanging point. */
@@ -58,9 +68,12 @@ export function createLampNotes(
   { name: position, layoutType }: PatchLocation,
   { placed, elsewhere, fronts, waysFromTruss }: HungLamps,
 ): (fixture: Fixture) => string[] {
-  // From below, the lamps of a boom hide each other.
-  const hidden = layoutType === 'vertical-boom' ? placed : [];
-  const heights = new Map(hidden.map(({ fixture, world }) => [fixture.id, heightText(show, world.elevation)]));
+  // From below, the lamps of a boom hide each other, and one on a stand looks like one on the floor.
+  const heightOf = ({ world }: PlacedFixture) => {
+    if (layoutType === 'vertical-boom') return [heightText(show, world.elevation)];
+    return isFloorLayoutType(layoutType) ? heightOfStand(show, world) : [];
+  };
+  const heights = new Map(placed.map((lamp) => [lamp.fixture.id, heightOf(lamp)]));
   // And one on top of a truss looks like one under it.
   const onTop = isTrussLayoutType(layoutType) ? placed.filter(({ entry }) => entry && standsUpright(entry)) : [];
   const upright = new Set(onTop.map(({ fixture }) => fixture.id));
@@ -74,7 +87,7 @@ export function createLampNotes(
     const supply = supplies.get(powerSourceId)?.location ?? '';
     const isThere = !elsewhere.has(id);
     const notes = [
-      isThere ? heights.get(id) : `${stillToBePlaced} on ${position}`,
+      ...(isThere ? (heights.get(id) ?? []) : [`${stillToBePlaced} on ${position}`]),
       isThere && upright.has(id) && 'Stands upright',
       ...((isThere && waysFromTruss.get(id)) || []),
       fronts.notes.get(id),

@@ -720,6 +720,37 @@ describe('the sheets of a position', () => {
     },
   );
 
+  it('say how high lamps are on the rails of a bridge and on stands, and nothing of those on top of a truss', () => {
+    const show = testRig();
+    const upright = { rotation3D: { x: 180, y: 0, z: 0 } };
+    const placeAt = (id: string, place: { y: number; z?: number }, more = {}) => {
+      for (const { fixtures } of show.visualiserLayouts) {
+        const position3D = { ...fixtures[id]?.position3D, ...place };
+        Object.assign(fixtures[id] ?? {}, { position3D }, more);
+      }
+    };
+    // The front truss is a bridge from 7.4 m up, the next one hangs at 6.5 m.
+    const bridge = show.sceneObjects.find(({ id }) => id === 'truss-1');
+    Object.assign(bridge ?? {}, { dimensions: { width: 12, height: 1.04, depth: 0.93 } });
+    placeAt('lamp-1', { y: 8.4, z: 5.2 - 0.45 });
+    placeAt('lamp-2', { y: 7.95, z: 5.2 + 0.45 });
+    placeAt('lamp-9', { y: 7.05 }, upright);
+    // Beside the riser, which is 0.4 m high, and on it.
+    placeAt('lamp-33', { y: 1.5 });
+    placeAt('lamp-34', { y: 0.8, z: -2 });
+    for (const projection of ['top', 'vertical'] as const) {
+      const said = ['position-1', 'position-2', 'position-4'].map((id) => {
+        const [, ...rows] = sheetOf(show, id, projection).svg.split(/(?=>#\d+<\/tspan>)/);
+        return rows.slice(0, 2).map((row) => row.match(/[\d.]+ m (?:above|AFF|in front of|behind)/g));
+      });
+      expect(said).toEqual([
+        [['1.00 m above'], ['0.55 m above']],
+        [null, null],
+        [['1.50 m AFF'], null],
+      ]);
+    }
+  });
+
   it('measure alike along a truss that slopes, and on a stage of many decks', () => {
     const show = testRig();
     const measured = () => ['position-2', 'position-5'].map((id) => measuredIn(sheetOf(show, id).svg));
