@@ -9,6 +9,7 @@ import type { CueList, CueListStep } from '../records/cues';
 import type { RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
 import { cueListShapes, noShapes, shareShapes } from './cue-list-shapes';
+import { isDimming } from './effect-outputs';
 import { longestFadeIn } from './fade-times';
 import { fadingState } from './fading-step';
 import { effectOrder, isCueListPlayback, playbackLevel } from './playbacks';
@@ -22,6 +23,7 @@ import type {
   ShownShapes,
 } from './records';
 import { endWithLight, isOnReleaseCue, isReleasing, releaseElapsedMs, releaseRemainder } from './release';
+import { trackedCueListEffects } from './tracking';
 
 /** Milliseconds in which light goes to a cue whose fade the song has left behind. */
 const catchUpTime = 1000;
@@ -76,6 +78,13 @@ export function updateCueListFades<Values>(
         }
       }
     }
+    const { keptSince, last: before } = fade;
+    if (isNew) fade.keptSince = findKeptSince(fade, picture.shownBy(cueList.id), state, picture);
+    else if (keptSince && before?.cueList.steps !== cueList.steps) {
+      // What somebody has recorded into the running cue is that one's own from now on.
+      const kept = { ...picture.shownBy(cueList.id), level: 1, values: keptSince, keptSince };
+      fade.keptSince = findKeptSince(fade, kept, state, picture);
+    }
     // A song plays its steps again and again while somebody works on them.
     if (isNew || cueList.showCuePlayback) fade.began = cueList;
     if (isNew) Object.assign(fade, { last: undefined, ready: undefined, lateMs: 0, pace: 1 });
@@ -87,6 +96,20 @@ export function updateCueListFades<Values>(
     fade.startedAt = startedAt;
   }
   for (const id of fades.keys()) if (!present.has(id)) fades.delete(id);
+}
+
+/** A GO renews only what changes hands with it. A list that begins anew, or whose fader is down, brings everything. */
+function findKeptSince<Values>(
+  { phase, found }: CueListFade<Values>,
+  shown: CueListShown<Values>,
+  next: CueListStepState | undefined,
+  picture: LastPicture<Values>,
+): Values | undefined {
+  if (!next || !found || shown.level === 0) return undefined;
+  const lastIndex = next.cueList.steps.findIndex(({ id }) => phase === stepPhase(id));
+  if (lastIndex < 0) return undefined;
+  const chases = trackedCueListEffects(next.cueList, next.stepIndex).some(({ effect }) => isDimming(effect));
+  return picture.keptSince(shown, found, lastIndex, next, chases);
 }
 
 /**
@@ -177,10 +200,12 @@ interface Phase {
 
 export function phaseOf(cueList: CueList, time: number): Phase {
   const state = activeCueListState(cueList, time);
-  if (state) return { phase: `step ${state.step.id}`, startedAt: cueList.stepStartedAt ?? 0, state };
+  if (state) return { phase: stepPhase(state.step.id), startedAt: cueList.stepStartedAt ?? 0, state };
   if (!isReleasing(cueList)) return { phase: 'idle', startedAt: 0 };
   const phase = isOnReleaseCue(cueList, time) ? `release ${currentStepIndex(cueList)}` : 'release';
   return { phase, startedAt: cueList.releaseState?.startedAt ?? 0 };
 }
+
+const stepPhase = (id: string) => `step ${id}`;
 
 const isRelease = (phase: string) => phase.startsWith('release');

@@ -1,7 +1,6 @@
 import type { RuntimeLevels } from '../../records/playback';
 import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
-import { programmerRank } from '../attributes';
 import { updateCueListFades } from '../cue-list-fades';
 import { fixtureMacroChannels } from '../fixture-macros';
 import { type EffectRun, gatherPlaybackEffects, gatherProgrammerEffects } from '../gather/effect-runs';
@@ -21,6 +20,7 @@ import { applyEffect } from './effects';
 import { goalsOf } from './finished-fades';
 import type { HeldSlots } from './held-slots';
 import { isSame } from './kept-sheets';
+import { findKeptSince } from './kept-since';
 import { held, inherited, LabelTable, nobody } from './labels';
 import { leadHeads } from './leading';
 import {
@@ -96,7 +96,7 @@ export class OutputEngine {
     const { playbackState: _, ...now } = moment;
     const plan = this.prepare(show, memory);
     const heldSlots = memory.held as HeldSlots;
-    takeTurns(now, memory.tracking, lastPicture(plan, memory, this.maker), (inputs) => {
+    takeTurns(now, memory.tracking, lastPicture(show, plan, memory, this.maker), (inputs) => {
       heldSlots.glimpse(() => this.update({ ...inputs, playbackState: memory.tracking }, memory));
       memory.merged.isCurrent = false;
     });
@@ -124,7 +124,7 @@ export class OutputEngine {
   /** Brings the layers and their merged values up to a moment. */
   private update(moment: Moment<Float64Array>, memory: EngineMemory): { gathered: Gathered; hasChanged: boolean } {
     const { tracking } = memory;
-    const picture = lastPicture(this.plan as Plan, memory, this.maker);
+    const picture = lastPicture(moment.show, this.plan as Plan, memory, this.maker);
     updateLtpPlaybackState(moment, tracking, picture);
     updateCueListFades(moment, tracking, picture);
     tracking.shown.clear();
@@ -154,12 +154,9 @@ export class OutputEngine {
     const gathered = gatherLayers(moment);
     const { layers } = gathered;
     memory.cueLists = gathered.cueLists;
-    const otherTimes = [...layers, ...effects, ...looks]
-      .filter(({ rank }) => rank === programmerRank)
-      .flatMap((each) => ('raisedAt' in each ? [each.activatedAt, each.raisedAt] : each.activatedAt));
-    const cuts = [...new Set(otherTimes)].sort((a, b) => a - b);
     const player = this.player as LayerPlayer;
-    const update = player.play(show, gathered, programmerLive ? programmer : undefined, cuts, memory);
+    const all = [...layers, ...effects, ...looks];
+    const update = player.play(show, gathered, programmerLive ? programmer : undefined, all, memory);
     const { isRearranged, hasMoved, finished } = update;
     if (isRearranged || !memory.arrangement) {
       this.maker?.tracker.keepOnly(show.cueLists);
@@ -287,12 +284,13 @@ export class OutputEngine {
   }
 }
 
-function lastPicture(plan: Plan, memory: EngineMemory, maker?: SheetMaker): LastPicture<Float64Array> {
+function lastPicture(show: Show, plan: Plan, memory: EngineMemory, maker?: SheetMaker): LastPicture<Float64Array> {
   const heldSlots = memory.held as HeldSlots;
   return {
     crossfadeStart: (lightsLamps, others) => heldSlots.findCrossfadeStart(lightsLamps, others),
     lit: (look, order) => heldSlots.litFor(look, order),
     shownBy: (id) => memory.shownBy(id),
+    keptSince: (...next) => maker && findKeptSince(show, plan, maker, ...next),
     effectsOf: (look) => heldSlots.effectsOf(look),
     withImplied: (values, next) =>
       heldSlots.withImplied(values, () => next && maker?.tracker.track(next.cueList, next.stepIndex).origin),

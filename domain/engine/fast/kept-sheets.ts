@@ -1,8 +1,7 @@
-import type { Sheet } from './sheet';
-
 interface KeptSheet {
   dependsOn: readonly unknown[];
-  sheet: Sheet;
+  /** A sheet, or its parts. */
+  made: unknown;
   isUsed: boolean;
 }
 
@@ -11,14 +10,14 @@ export class KeptSheets {
   private readonly sheets = new Map<string, KeptSheet>();
 
   /** The sheet of that name, made anew when anything that it depends on is another one. */
-  keep<S extends Sheet>(name: string, dependsOn: readonly unknown[], make: () => S): S {
+  keep<Made>(name: string, dependsOn: readonly unknown[], make: () => Made): Made {
     let kept = this.sheets.get(name);
     if (!kept || !isSame(kept.dependsOn, dependsOn)) {
-      kept = { dependsOn, sheet: make(), isUsed: true };
+      kept = { dependsOn, made: make(), isUsed: true };
       this.sheets.set(name, kept);
     }
     kept.isUsed = true;
-    return kept.sheet as S;
+    return kept.made as Made;
   }
 
   /** A sheet of a large rig takes a megabyte: those that nothing has asked for since the last time go. */

@@ -20,7 +20,14 @@ import type {
   LtpPlaybackState,
 } from '../records';
 import { takeTurns } from '../turns';
-import { darkLimit, dimPicture, fadeGoals, layerContributions, programmerContributions } from './contributions';
+import {
+  darkLimit,
+  dimPicture,
+  fadeGoals,
+  findKeptSince,
+  layerContributions,
+  programmerContributions,
+} from './contributions';
 import { applyEffect } from './effects';
 import { applyColourMasters, applyFixtureOptions, applyVirtualDimmers, passToCells } from './finish';
 import { writeFixtureMacros, writeFrames } from './frames';
@@ -189,6 +196,7 @@ function lastPicture(show: Show, state: LtpPlaybackState, options: EngineOptions
       findCrossfadeStart(show, heldValues(options), state.lit, lightsLamps, others),
     lit: (look, order) => litFor(show, state, heldValues(options), look, order),
     shownBy: (id) => state.shown.get(id) ?? { ...noOutput, values: createRecord() },
+    keptSince: (...next) => findKeptSince(show, ...next),
     effectsOf: (look) => effectsOf(state.seen, look),
     withImplied: (values, next) => withImplied(show, values, state.implied, next),
     isLit: (values, targetId) => (values[targetId]?.dimmer ?? 0) > darkLimit,

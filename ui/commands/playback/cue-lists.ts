@@ -32,7 +32,6 @@ import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
-import { describeCoveredLook, raisedLooks } from './covered-looks';
 import { describeHeldByHand } from './held-by-hand';
 import { describeHeldLooks } from './held-looks';
 import { describeMixedColour } from './mixed-colours';
@@ -84,14 +83,12 @@ export function noteHeldLooks(app: App, cueListId: string, hint?: string): void 
     if (cueList.timecodeRunning) sayMore(app, () => describeMixedColour(app, cueList));
     return;
   }
-  const raised = raisedLooks(app);
   const look = () => {
     if (loweredHandleOf(app, cueList) !== undefined) return undefined;
     // Until its song has reached the cue, nobody sees what that brings.
     const state = activeCueListState(cueList, app.clock.now() / 1000);
-    const values = state && trackedStepValues(cueList, state.stepIndex);
-    const changed = values && (describeCoveredLook(app, raised, cue, values) ?? describeHeldLooks(app, cue, values));
-    return changed ?? describeMixedColour(app, cueList);
+    const held = state && describeHeldLooks(app, cue, trackedStepValues(cueList, state.stepIndex));
+    return held ?? describeMixedColour(app, cueList);
   };
   sayMore(app, () => describeHeldByHand(app, cue) ?? (hint ? undefined : look()), hint);
 }
