@@ -65,7 +65,6 @@ test('fixtures, groups, executors and views open in Edit mode, and their keys fo
   await page.choose('Save');
   await said(page, 'Updated executor 2');
   expect(await page.evaluate(`document.querySelectorAll('.tile.executor').length`)).toBe(2);
-  await page.click(control('global:edit'));
 
   await page.click(control('workspace:views'));
   await edit(page, '.tile.view');

@@ -62,9 +62,11 @@ test.each([
   [{ fixture: [1], group: [] }, 0, 'Delete 1 item?', /stored items will be retained\.$/],
   [{ fixture: [1] }, 0, 'Delete Spot 1?', /^Only the selected/, ['Spot 1']],
   [{ group: [1, 2] }, 0, 'Delete 2 items?', /^Front and Back\. Only the selected/, ['Front', 'Back']],
+  [{ playback: [1] }, 0, 'Delete Red?', /retained\. Executor 3 and Executor 4 will be empty too\.$/, ['Red'], [3, 4]],
   [{ group: [1, 2, 3, 4, 5, 6, 7] }, 0, 'Delete 7 items?', /^1, 2, 3, 4, 5 and 2 more\. Only/, [...'1234567']],
-])('the question before deleting %o', (items, emptied, title, description, names?: string[]) => {
-  const question = describeDeleteConfirmation(items, emptied, names);
+])('the question before deleting %o', (items, emptied, title, description, names?: string[], slots?: number[]) => {
+  const executors = slots?.map((slot) => `Executor ${slot}`);
+  const question = describeDeleteConfirmation(items, emptied, names, executors);
   expect(question.title).toBe(title);
   expect(question.description).toMatch(description);
 });

@@ -1,5 +1,5 @@
 import { createId } from '../core/ids';
-import type { Executor } from '../records/playback';
+import type { Executor, Playback } from '../records/playback';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { playbackAssignmentLabel } from './contents';
@@ -19,6 +19,21 @@ export function executorName(show: Show, { id, name, playbackId }: Executor): st
   const steps = assignedType === 'cue-list' && byId(show.cueLists).get(assignedId)?.steps;
   const cueIds = steps ? steps.map(({ cue }) => cue.id) : [assignedId];
   return cueIds.every((cueId) => cueId === demoCueId) ? name : playbackAssignmentLabel(show, playback);
+}
+
+/** What it plays. A handle that is empty leaves its slot free. */
+export function executorPlayback(
+  { playbacks }: Pick<Show, 'playbacks'>,
+  executor: Executor | undefined,
+): Playback | undefined {
+  const playback = byId(playbacks).get(executor?.playbackId ?? '');
+  return playback?.assignedType === 'empty' ? undefined : playback;
+}
+
+/** With its slot, as a question calls it. */
+export function executorTitle(show: Show, executor: Executor): string {
+  const [slot, name] = [`Executor ${executor.number}`, executorName(show, executor)];
+  return name === slot ? slot : `${slot} ${name}`;
 }
 
 /** Changes the executor with this number, or makes it. */

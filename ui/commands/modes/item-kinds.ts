@@ -9,6 +9,7 @@ import {
   forgetViews,
   removeCueListSteps,
   removeCueLists,
+  removeExecutors,
   removeGroups,
   removeMidiMappings,
   removeOutputDevices,
@@ -82,7 +83,7 @@ const rows = {
     remove: removePlaybacks,
   },
   'playback-page': { list: (show) => show.playbackPages, remove: removePlaybackPages },
-  executor: { list: (show) => show.executors, editor: 'executor' },
+  executor: { list: (show) => show.executors, editor: 'executor', remove: removeExecutors },
   'cue-list': { list: (show) => show.cueLists, remove: removeCueLists },
   // Steps stand in their cue lists, and are named after both.
   'cue-list-step': {

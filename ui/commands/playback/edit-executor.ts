@@ -5,6 +5,7 @@ import type { ButtonImage } from '../../../domain/records/button-drawings';
 import type { Executor } from '../../../domain/records/playback';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
+import { resetGlobalMode } from '../modes/global-modes';
 
 /** The longest time that an executor can take, in seconds. */
 export const longestExecutorTime = 60;
@@ -20,6 +21,7 @@ export type ExecutorDraft = Pick<
 /** Opens the editor of an executor, which begins with it where the slot is free. */
 export function editExecutor(app: App, number: number): void {
   const find = () => app.show.getState().show.executors.find((executor) => executor.number === number);
+  resetGlobalMode(app);
   if (!find()) {
     updateShow(app, (show) => upsertExecutor(show, number, {}, app.clock.now()), `Create executor ${number}`);
     app.status.say(`Created executor ${number}`);

@@ -6,6 +6,7 @@ import type { CueListStep } from '../../../domain/records/cues';
 import type { Executor, Playback } from '../../../domain/records/playback';
 import { createNewShow } from '../../../domain/show-file/new-show';
 import { updateShowRuntime } from '../../app/show-changes';
+import { toggleDeleteMode, toggleGlobalMode } from '../modes/global-modes';
 import { saveExecutor } from './edit-executor';
 import { savePlaybackDraft } from './edit-playback';
 import { fireExecutor, pressFlashExecutor } from './executors';
@@ -151,8 +152,10 @@ test('Edit mode makes an executor on a free slot, and its editor says what it re
   const made = executors[1] as Executor;
   expect(made).toMatchObject({ number: 4, action: 'toggle', fadeIn: 0, fadeOut: 0, timedDuration: 0.6 });
   expect(app.dialogs.getState().itemEditor).toEqual({ kind: 'executor', id: made.id });
+  expect([saidBy(app), app.modes.getState().globalMode]).toEqual(['Created executor 4', 'none']);
+  app.modes.setState({ globalMode: 'edit' });
   fireExecutor(app, 1);
-  expect([app.dialogs.getState().itemEditor?.id, saidBy(app)]).toEqual([executors[0]?.id, 'Created executor 4']);
+  expect([app.dialogs.getState().itemEditor?.id, app.modes.getState().globalMode]).toEqual([executors[0]?.id, 'none']);
 
   const refusals: [Partial<Executor>, string][] = [
     [{ name: ' ' }, 'Name cannot be empty'],
@@ -164,6 +167,23 @@ test('Edit mode makes an executor on a free slot, and its editor says what it re
   saveExecutor(app, made.id, { ...made, name: ' Storm ', number: 2, playbackId: THREE, fadeIn: 75, fadeOut: 1.26 });
   const stored = { id: made.id, name: 'Storm', number: 2, playbackId: THREE, fadeIn: 60, fadeOut: 1.3 };
   expect(app.show.getState().show.executors[1]).toMatchObject(stored);
+});
+
+test('no mode fires an executor: Delete asks about it, and Move says how it is moved', () => {
+  const app = createExecutors({ playbackId: TWO }, { playbackId: TWO, action: 'timed-flash' }, {});
+  const [executor] = app.show.getState().show.executors;
+  toggleGlobalMode(app, 'move');
+  for (const number of [1, 2]) fireExecutor(app, number);
+  expect(saidBy(app)).toBe('Move mode: an executor is moved by its slot number, in Edit');
+  toggleDeleteMode(app);
+  fireExecutor(app, 3);
+  expect([saidBy(app), app.modes.getState().deleteConfirmationOpen]).toEqual(['Executor is empty', false]);
+  fireExecutor(app, 1);
+  expect(app.modes.getState()).toMatchObject({
+    deleteConfirmationOpen: true,
+    deleteMarks: { executor: [executor?.id] },
+  });
+  expect([levelsOf(app, TWO), playbackOf(app, TWO)?.level]).toEqual([undefined, 0]);
 });
 
 test('a release frees the playback of its executor', () => {

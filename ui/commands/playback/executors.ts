@@ -1,6 +1,8 @@
 import { playbackAssignmentLabel } from '../../../domain/playback/contents';
+import { executorPlayback } from '../../../domain/playback/executors';
 import type { Executor, Playback } from '../../../domain/records/playback';
 import type { App } from '../../app/app';
+import { markForDelete } from '../modes/delete/marks';
 import { recordCueToExecutor } from '../programmer/record/cue';
 import { editExecutor } from './edit-executor';
 import { executorLinks } from './executor-links';
@@ -17,10 +19,10 @@ function findExecutor(app: App, number: number): Executor | undefined {
 
 /** A press on an executor. One that flashes plays only while it is held. */
 export function fireExecutor(app: App, number: number): void {
-  const { globalMode } = app.modes.getState();
-  if (globalMode === 'record') recordCueToExecutor(app, number);
-  if (globalMode === 'edit') editExecutor(app, number);
-  if (globalMode === 'record' || globalMode === 'edit') return;
+  if (app.modes.getState().globalMode !== 'none') {
+    pressInMode(app, number);
+    return;
+  }
   const executor = findExecutor(app, number);
   if (!executor?.playbackId) {
     app.status.say('Executor is empty');
@@ -43,6 +45,26 @@ export function fireExecutor(app: App, number: number): void {
     if (isOff) clearOtherExecutors(app, executor);
     app.status.say(describeToggle(app, playback, isOff, fadeOut));
     setPlaybackFader(app, playback.id, isOff ? 100 : 0, { fadeIn, fadeOut, executorId });
+  }
+}
+
+/** Whoever records, edits or deletes doesn't mean to change the stage: no mode fires an executor. */
+function pressInMode(app: App, number: number): void {
+  const executor = findExecutor(app, number);
+  switch (app.modes.getState().globalMode) {
+    case 'record':
+      recordCueToExecutor(app, number);
+      break;
+    case 'edit':
+      editExecutor(app, number);
+      break;
+    case 'delete':
+      if (executor && executorPlayback(app.show.getState().show, executor))
+        markForDelete(app, 'executor', [executor.id]);
+      else app.status.say('Executor is empty');
+      break;
+    default:
+      app.status.say('Move mode: an executor is moved by its slot number, in Edit');
   }
 }
 

@@ -5,7 +5,12 @@ import { useSlice } from '../../app/store';
 import type { RecordConflict } from '../../app/stores/dialogs';
 import type { ModesState } from '../../app/stores/modes';
 import { deleteMarkedItems } from '../../commands/modes/delete/delete-marked';
-import { cancelDeleteConfirmation, includesRunningCue, markedNames } from '../../commands/modes/delete/marks';
+import {
+  cancelDeleteConfirmation,
+  emptiedExecutors,
+  includesRunningCue,
+  markedNames,
+} from '../../commands/modes/delete/marks';
 import { cancelPlaybackMove, resolvePlaybackMove } from '../../commands/modes/move/move';
 import { cancelRecording, isCueOnStage, resolveRecordConflict } from '../../commands/modes/record-conflict';
 import { chooseGroupTargets } from '../../commands/programmer/record/group';
@@ -73,6 +78,7 @@ export function DeleteConfirmationDialog() {
     marks,
     emptied.length,
     markedNames(app.show.getState(), marks),
+    emptiedExecutors(app.show.getState().show, marks),
   );
   return (
     <Dialog

@@ -1,17 +1,17 @@
 import { memo } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
 import { playbackName } from '../../../domain/playback/contents';
-import { executorName } from '../../../domain/playback/executors';
+import { executorName, executorPlayback } from '../../../domain/playback/executors';
 import { readLevel } from '../../../domain/playback/master-levels';
 import type { ControlWindow } from '../../../domain/records/layout';
 import type { Executor, Playback } from '../../../domain/records/playback';
-import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useTileGrid } from '../../commands/layout/tile-grid';
+import { useModeMarks } from '../../commands/modes/use-marks';
 import { fireExecutor, pressFlashExecutor } from '../../commands/playback/executors';
 import { useHold } from '../../commands/playback/use-hold';
-import { ButtonDrawingArtwork, control, EmptySlotCell, Tile } from '../../shared';
+import { ButtonDrawingArtwork, control, EmptySlotCell, type Marks, Tile } from '../../shared';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
 import { TileGridSettings } from '../tiles/TileGridSettings';
@@ -27,7 +27,7 @@ export const workspace: WorkspaceParts = {
 
 const ROW_HEIGHT = 72;
 
-/** The modes that can use an executor, and a free slot. */
+/** The modes that can use a free slot. */
 const slotModes = ['record', 'edit'] as const;
 
 /** Numbered keys, each of which plays a playback in its own way. */
@@ -36,13 +36,16 @@ function ExecutorsWorkspace({ panel }: WorkspaceProps) {
   const [grid] = useTileGrid('executors', panel);
   const executors = useSlice(app.show, ({ show }) => show.executors);
   const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
-  const mode = useSlice(app.modes, ({ globalMode }) => slotModes.find((one) => one === globalMode));
+  const globalMode = useSlice(app.modes, (state) => state.globalMode);
+  const mode = slotModes.find((one) => one === globalMode);
+  const isTarget = mode !== undefined || globalMode === 'delete';
+  const marks = useModeMarks('executor');
   const highest = Math.max(0, ...executors.map(({ number }) => number));
   /** What a slot shows; one without a playback in use is free. */
   const inSlot = (place: number) => {
     const executor = executors.find(({ number }) => number === place + 1);
-    const playback = executor && byId(playbacks).get(executor.playbackId);
-    return playback && playback.assignedType !== 'empty' ? { executor, playback } : undefined;
+    const playback = executorPlayback({ playbacks }, executor);
+    return executor && playback ? { executor, playback } : undefined;
   };
 
   return (
@@ -63,7 +66,10 @@ function ExecutorsWorkspace({ panel }: WorkspaceProps) {
         {(place) => {
           const number = place + 1;
           const taken = inSlot(place);
-          if (taken) return <ExecutorTile key={taken.executor.id} {...taken} isTarget={mode !== undefined} />;
+          if (taken) {
+            const { id } = taken.executor;
+            return <ExecutorTile key={id} {...taken} target={isTarget} deleteMarked={marks(id).deleteMarked} />;
+          }
           return (
             <EmptySlotCell
               key={`slot ${place}`}
@@ -82,14 +88,13 @@ function ExecutorsWorkspace({ panel }: WorkspaceProps) {
 
 const actionWords: Record<Executor['action'], string> = { flash: 'Flash', 'timed-flash': 'Timed', toggle: 'Toggle' };
 
-interface ExecutorTileProps {
+interface ExecutorTileProps extends Pick<Marks, 'target' | 'deleteMarked'> {
   executor: Executor;
   playback: Playback;
-  isTarget: boolean;
 }
 
 /** Memoised: a level that moves draws the tiles of its playback alone. */
-const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }: ExecutorTileProps) {
+const ExecutorTile = memo(function ExecutorTile({ executor, playback, ...marks }: ExecutorTileProps) {
   const app = useApp();
   const { number, action, buttonDrawingId } = executor;
   const name = useSlice(app.show, ({ show }) => executorName(show, executor));
@@ -106,7 +111,7 @@ const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }
       number={number}
       name={name}
       active={isUp}
-      target={isTarget}
+      {...marks}
       {...control(`Executor ${number} ${name}`, 'executor:<number>:fire', { number })}
       data-touch-drag-scroll-ignore={action === 'flash'}
       {...(action === 'flash' && hold)}

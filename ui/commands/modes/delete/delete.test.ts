@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
 import { testFixture } from '../../../../domain/patch/test-records';
+import { upsertExecutor } from '../../../../domain/playback/executors';
 import type { Personality } from '../../../../domain/records/fixture-types';
 import type { Show } from '../../../../domain/records/show';
 import { noDeleteMarks } from '../../../app/stores/modes';
@@ -11,7 +12,7 @@ import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../
 import { setProgrammerValues } from '../../programmer/values';
 import { toggleDeleteMode, toggleModeLatch } from '../global-modes';
 import { deleteMarkedItems } from './delete-marked';
-import { includesRunningCue, markedNames, markForDelete } from './marks';
+import { emptiedExecutors, includesRunningCue, markedNames, markForDelete } from './marks';
 
 type Marks = Partial<TestApp['modes'] extends { getState(): { deleteMarks: infer All } } ? All : never>;
 
@@ -144,6 +145,32 @@ describe('deleting', () => {
     });
     expect(showOf(app).cueLists[0]?.active).toBe(false);
     expect(app.playback.getState()).toMatchObject({ selectedPlaybackId: null, levels: { 'pb-1-1': { fader: 0 } } });
+  });
+
+  it('an executor leaves its playback alone; a playback says which executors it leaves with nothing to play', () => {
+    const app = createDesk((show) => {
+      show.cueLists = [makeList([{}], { id: 'list' })];
+      const held = [
+        { assignedType: 'cue', assignedId: 'cue' },
+        { assignedType: 'cue-list', assignedId: 'list' },
+      ];
+      held.forEach((fields, place) => {
+        Object.assign(show.playbacks[place] ?? {}, fields);
+      });
+      upsertExecutor(show, 1, { id: 'red', name: 'Red', playbackId: 'pb-1-1', fadeIn: 2, buttonDrawingId: 'sun' });
+      upsertExecutor(show, 2, { playbackId: 'pb-1-2' });
+      upsertExecutor(show, 3, { playbackId: 'pb-1-3' });
+    });
+    const page = showOf(app).playbackPages[0]?.id ?? '';
+    const emptied = (marks: Marks) => emptiedExecutors(showOf(app), { ...noDeleteMarks(), ...marks });
+    expect(emptied({ playback: ['pb-1-1', 'pb-1-3'] })).toEqual(['Executor 1 Red']);
+    expect(emptied({ 'cue-list': ['list'] })).toEqual(['Executor 2']);
+    expect(emptied({ 'playback-page': [page], executor: ['red'] })).toEqual(['Executor 2']);
+
+    remove(app, { executor: ['red'] });
+    const { executors, playbacks } = showOf(app);
+    expect(executors[0]).toMatchObject({ id: 'red', name: 'Executor 1', playbackId: '', fadeIn: 2 });
+    expect([executors.length, executors[0]?.buttonDrawingId, playbacks[0]?.assignedId]).toEqual([3, undefined, 'cue']);
   });
 
   it('a playback page takes its handles along; the last page stays, with all that was marked', () => {

@@ -1,5 +1,6 @@
 import { currentStepIndex } from '../../../../domain/cues/cue-timing';
 import { fixtureDisplayLabel } from '../../../../domain/patch/fixture-types';
+import { executorPlayback, executorTitle } from '../../../../domain/playback/executors';
 import type { Show } from '../../../../domain/records/show';
 import type { App } from '../../../app/app';
 import { type ItemKind, type ModesState, noDeleteMarks } from '../../../app/stores/modes';
@@ -44,6 +45,20 @@ export function includesRunningCue({ cueLists }: Show, marks: ModesState['delete
     const isMarked =
       marks['cue-list'].includes(cueList.id) || marks['cue-list-step'].includes(`${cueList.id}:${step?.id}`);
     return cueList.active && isMarked;
+  });
+}
+
+/** What the executors are called that will have nothing to play. */
+export function emptiedExecutors(show: Show, marks: ModesState['deleteMarks']): string[] {
+  return show.executors.flatMap((executor) => {
+    const playback = executorPlayback(show, executor);
+    if (!playback || marks.executor.includes(executor.id)) return [];
+    const { id, pageId, assignedType, assignedId = '' } = playback;
+    const isEmptied =
+      marks.playback.includes(id) ||
+      marks['playback-page'].includes(pageId) ||
+      (assignedType === 'cue-list' && marks['cue-list'].includes(assignedId));
+    return isEmptied ? executorTitle(show, executor) : [];
   });
 }
 

@@ -34,6 +34,15 @@ export function removePlaybacks(show: Show, ids: Ids): void {
   for (const handle of show.playbacks) if (ids.has(handle.id)) emptyHandle(handle);
 }
 
+/** Like a playback it keeps its place, and how it plays. */
+export function removeExecutors(show: Show, ids: Ids, now: number): void {
+  for (const executor of show.executors) {
+    if (!ids.has(executor.id)) continue;
+    const name = `Executor ${executor.number}`;
+    Object.assign(executor, { name, playbackId: '', buttonDrawingId: undefined, updatedAt: now });
+  }
+}
+
 export function removePlaybackPages(show: Show, ids: Ids): void {
   show.playbackPages = without(show.playbackPages, ids).sort((a, b) => a.number - b.number);
   for (const [index, page] of show.playbackPages.entries()) page.number = index + 1;

@@ -435,6 +435,36 @@ describe('recording a cue', () => {
     expect(playbacks.at(-1)).toMatchObject({ handleNumber: 13, assignedType: 'cue' });
   });
 
+  it('onto an executor in use asks first, and its cue stays where it is', async () => {
+    const app = createDesk();
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    recordCueToExecutor(app, 3);
+    editShow(app, ({ executors }) => Object.assign(executors[0] ?? {}, { name: 'Red', fadeIn: 2 }));
+    const before = showOf(app);
+    setProgrammerValue(app, '1', 'dimmer', 90);
+    recordCueToExecutor(app, 3);
+    expect([showOf(app), app.dialogs.getState().recordConflict?.targetName]).toEqual([before, 'Executor 3 Red']);
+    resolveRecordConflict(app, 'replace');
+    const { cues, executors, playbacks } = showOf(app);
+    expect([executors, playbacks, cues.length]).toEqual([before.executors, before.playbacks, 1]);
+    expect(cues[0]?.values['1']?.dimmer?.value).toBe(90);
+
+    // A list keeps its own handle.
+    const playbackId = executors[0]?.playbackId ?? '';
+    editShow(app, (show) => {
+      show.cueLists = [makeList([{}], { id: 'list' })];
+      const handle = show.playbacks.find(({ id }) => id === playbackId);
+      Object.assign(handle ?? {}, { assignedType: 'cue-list', assignedId: 'list' });
+    });
+    for (const isMeant of [false, true]) {
+      recordCueToExecutor(app, 3);
+      app.dialogs.getState().question?.answer(isMeant);
+      await settle();
+      expect(showOf(app).executors[0]?.playbackId !== playbackId).toBe(isMeant);
+    }
+    expect(handle(app, playbackId)?.assignedId).toBe('list');
+  });
+
   it.each(['channel', 'fixture'] as const)(
     'in mode %s takes a palette that still fades in as it will look',
     (recordMode) => {
