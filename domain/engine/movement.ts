@@ -23,10 +23,10 @@ export const changeSettling = 1;
 
 /**
  * So many seconds after a level has moved the engine may still have something to settle: lit lamps go from a cue that has
- * come down to what remains, in its fade-out.
+ * come down to what remains, in its fade-out or that of its executor.
  */
 export function levelSettling(show: Show): number {
-  let longest = 0;
+  let longest = Math.max(0, ...show.executors.map(({ fadeOut }) => fadeOut));
   for (const playback of show.playbacks) {
     const cue = playbackCue(show, playback);
     const timing = cue && layeredTiming(cue, undefined, undefined, undefined);

@@ -18,6 +18,7 @@ import {
   playbackCue,
   playbackCueList,
   playbackLevel,
+  raisingExecutor,
 } from './playbacks';
 import { programmerColumns, readProgrammerColumns } from './programmer-columns';
 import type { CueListShown, Inputs, LastPicture, PlaybackTracking } from './records';
@@ -39,6 +40,7 @@ export function newPlaybackTracking<Values>(): PlaybackTracking<Values> {
     fadeFrom: new Map(),
     fadedOut: new Map(),
     cues: new Map(),
+    executorTimes: new Map(),
     cueLists: new Map(),
     shown: new Map(),
     travels: [],
@@ -67,6 +69,7 @@ export function copyPlaybackTracking<Values>(
     fadeFrom: new Map([...tracking.fadeFrom].map(([id, values]) => [id, copyValues(values)])),
     fadedOut: new Map(tracking.fadedOut),
     cues: new Map(tracking.cues),
+    executorTimes: new Map(tracking.executorTimes),
     cueLists: new Map(
       [...tracking.cueLists].map(([id, fade]) => [
         id,
@@ -103,8 +106,9 @@ export function updateLtpPlaybackState<Values>(
   }
   for (const id of state.levels.keys()) {
     if (present.has(id)) continue;
-    const { levels, activatedAt, fellAt, steps, fadeFrom, fadedOut, cues, releasing } = state;
-    for (const noted of [levels, activatedAt, fellAt, steps, fadeFrom, fadedOut, cues, releasing]) noted.delete(id);
+    const { levels, activatedAt, fellAt, steps, fadeFrom, fadedOut, cues, executorTimes, releasing } = state;
+    for (const noted of [levels, activatedAt, fellAt, steps, fadeFrom, fadedOut, cues, executorTimes, releasing])
+      noted.delete(id);
   }
   return state.releasing;
 }
@@ -129,6 +133,7 @@ function updatePlayback<Values>(
       fadesToFader ? findStart(show, playback, state, picture) : picture.lit(id, effectOrder(show, id)),
     );
   followRaisedCue(show, playback, state);
+  followExecutor(show, playback, level, state);
   if (last === undefined) {
     rise();
   } else if (state.activatedAt.get(id) !== activatedAt) {
@@ -230,6 +235,16 @@ function followRaisedCue(show: Show, playback: Playback, state: PlaybackTracking
   else if (raised?.id !== present.id || state.activatedAt.get(id) !== activatedAt) state.cues.set(id, present);
   // Nobody looks at a fade any more when the time of the present cue is over.
   else if (longestFadeIn(present) < longestFadeIn(raised)) state.cues.set(id, present);
+}
+
+/**
+ * When an executor takes a playback down, the stored level is 0 from the start and the playback no longer names the
+ * executor. Where a hand takes over, there is a level.
+ */
+function followExecutor(show: Show, playback: Playback, level: number, state: PlaybackTracking<unknown>): void {
+  const executor = raisingExecutor(show, playback);
+  if (executor) state.executorTimes.set(playback.id, executor.fadeOut);
+  else if (level <= 0 || playbackLevel(playback, {}) > 0) state.executorTimes.delete(playback.id);
 }
 
 function cueListPlace(cueList: CueList | undefined): string {

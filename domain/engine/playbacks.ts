@@ -1,13 +1,21 @@
 import type { Cue, CueList, FaderMode } from '../records/cues';
-import type { Playback, RuntimeLevels } from '../records/playback';
+import type { Executor, Playback, RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
-import { showIndex } from '../show/show-index';
+import { byId, showIndex } from '../show/show-index';
 import type { EffectOrder } from './attributes';
 
 /** 0..100: the fader or the flash, whichever is higher; live levels go before stored ones. */
 export function playbackLevel(playback: Playback, runtimeLevels: RuntimeLevels): number {
   const live = Object.hasOwn(runtimeLevels, playback.id) ? runtimeLevels[playback.id] : undefined;
   return Math.max(live?.fader ?? playback.level ?? 0, live?.flash ?? playback.flashLevel ?? 0);
+}
+
+/** The executor that has brought it up. */
+export function raisingExecutor(
+  { executors }: Pick<Show, 'executors'>,
+  { faderExecutorId, flashExecutorId }: Playback,
+): Executor | undefined {
+  return byId(executors).get(faderExecutorId ?? flashExecutorId ?? '');
 }
 
 export function playbackCue(show: Show, playback: Playback): Cue | undefined {

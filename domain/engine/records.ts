@@ -202,6 +202,8 @@ export interface PlaybackTracking<Values> {
   fadedOut: Map<string, number>;
   /** The cue of each playback as it stood when it came up: it fades in with the times that it had then. */
   cues: Map<string, Cue>;
+  /** Seconds in which the executor that brought a playback up takes it down. */
+  executorTimes: Map<string, number>;
   cueLists: Map<string, CueListFade<Values>>;
   /** What cue lists, and playbacks of cues, gave in the last calculation. */
   shown: Map<string, CueListShown<Values>>;

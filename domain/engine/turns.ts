@@ -1,12 +1,13 @@
 import { groupBy } from '../core/maps';
 import { clockJitter, type FullTiming, layeredTiming, resolveTiming, timingProgress } from '../cues/cue-timing';
-import type { CueList } from '../records/cues';
+import type { Cue, CueList } from '../records/cues';
 import type { Fixture } from '../records/patch';
 import type { Playback } from '../records/playback';
 import { showIndex } from '../show/show-index';
 import { priorityRank } from './attributes';
 import { begins, followsClock, phaseOf, releasedShare } from './cue-list-fades';
-import { effectOrder, isCueListPlayback, playbackCue, playbackLevel } from './playbacks';
+import { longestFadeIn } from './fade-times';
+import { effectOrder, isCueListPlayback, playbackCue, playbackLevel, raisingExecutor } from './playbacks';
 import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
 
 /**
@@ -80,7 +81,7 @@ function takesTime({ timing, fadesOut }: Turn): boolean {
 /** A cue that comes up, or down to 0. */
 function playbackTurn(
   { show, runtimeLevels, time }: Inputs,
-  { last: inputs, levels, activatedAt: seen }: PlaybackTracking<unknown>,
+  { last: inputs, levels, activatedAt: seen, executorTimes }: PlaybackTracking<unknown>,
   playback: Playback,
 ): Turn | undefined {
   const cue = playbackCue(show, playback);
@@ -92,10 +93,17 @@ function playbackTurn(
   // In its first picture its own fade is under way, which is no leap.
   const at = isAgain && raisedAt > (inputs?.time ?? 0) ? Math.min(time, raisedAt) : time;
   if (!isAgain && isUp === last > 0) return undefined;
-  const timing = layeredTiming(cue, undefined, undefined, undefined);
+  const timing = playbackTiming(cue, raisingExecutor(show, playback)?.fadeIn, executorTimes.get(playback.id));
   const rank = priorityRank(playback.priority ?? cue.priority);
   const activatedAt = Math.max(at * 1000, playback.activatedAt);
   return { by: playback.id, at, activatedAt, timing, fadesOut: !isUp, endsEffects: !isUp, rank };
+}
+
+/** A cue without times of its own comes and goes in those of its executor. */
+function playbackTiming(cue: Cue, fadeIn = 0, fadeOut = 0): FullTiming {
+  const own = layeredTiming(cue, undefined, undefined, undefined);
+  const isTimed = longestFadeIn(cue) + own.delayTime + own.fadeTime + own.delayOutTime + own.fadeOutTime > 0;
+  return isTimed ? own : resolveTiming(undefined, fadeIn, 0, fadeOut);
 }
 
 /** A list that goes to another step or into a release, or whose fader comes up or down to 0 meanwhile. */

@@ -43,7 +43,7 @@ export const showFields = {
   views: { load: 'views', light: 'watched', macros: true },
   activeViewId: { load: 'views', light: 'watched', macros: true },
   displayWindowCount: { load: 'basics', light: 'watched', macros: true },
-  executors: { load: 'controls', light: 'watched', macros: true },
+  executors: { load: 'controls', light: 'record', macros: true },
   dmxUniverseCount: { load: 'universes', light: 'watched', macros: true },
   dmxUniverses: { load: 'universes', light: 'record', macros: true },
   networkInterfaces: { load: 'outputDevices', light: 'watched', macros: true },

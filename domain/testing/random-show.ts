@@ -7,6 +7,7 @@ import { effectLibrary } from '../effects/library';
 import { mutateLiveShowState } from '../engine/live-show';
 import type { EngineOptions } from '../engine/records';
 import { createDefaultPixelLayers, pixelBlendModes, pixelGenerators } from '../pixel-mapper/layers';
+import { upsertExecutor } from '../playback/executors';
 import { unset } from '../programmer/released';
 import type { Cue, CueList, CueListStep, CueValue, CueValues, Priority, ValueTiming } from '../records/cues';
 import type { CustomEffect, EffectInstance } from '../records/effects';
@@ -107,6 +108,7 @@ export class RandomShow {
       return made;
     });
     this.show = show({ fixtures, personalities: randomTypes });
+    upsertExecutor(this.show, 1, { id: 'key', fadeIn: 1, fadeOut: 2 });
     this.change({ groups: [this.group(1), this.group(2)] });
     this.change({
       palettes: ['p1', 'p2'].map((id, place) => ({
@@ -266,6 +268,7 @@ export class RandomShow {
       assignedType,
       assignedId: random.pick<{ id: string }>(assignable[assignedType])?.id,
       activatedAt: this.now - random.pick([0, 1000, 5000]),
+      ...(id === 'pb2' && { faderExecutorId: 'key' }),
       ...(random.chance(0.15) && { pixelMapperPaletteId: 'pp1' }),
       ...(random.chance(0.2) && { masterMin: 20, masterMax: 80 }),
     });

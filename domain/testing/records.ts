@@ -148,6 +148,7 @@ export function show(fields: Partial<Show>): Show {
     showCues: [],
     effects: [],
     playbacks: [],
+    executors: [],
     masters: [],
     dmxUniverses: createDefaultUniverses(2),
     pixelMapperLayouts: [],
