@@ -167,3 +167,29 @@ test('a running cue is corrected, and its light follows in every window', async 
   await press('Back');
   await shows('31 Storm', '7.0');
 });
+
+test('a cue that is recorded into the middle of a list is in sight, though the list has gone on meanwhile', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(isReady);
+  const show = createNewShow();
+  const steps = Array.from({ length: 40 }, (_, place) => makeStep(place + 1));
+  show.cueLists = [{ ...makeList([]), steps, id: 'musical', active: true, currentStepIndex: 30 }];
+  Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue-list', assignedId: 'musical' });
+  await openShow(page, show);
+  await page.click(control('fixture:1:select'));
+  await page.choose('2 Blue');
+  await page.click(control('workspace:cue-list'));
+  await page.until(`document.querySelector('tr.current')`);
+  await page.click(control('global:record'));
+  await page.click('.cue-list .go');
+  await page.evaluate(`document.querySelector('.workspace-drawer .table-region').scrollTop = 0`);
+  await page.click('.workspace-drawer [aria-label="Insert a new cue between cue 3 and cue 4"]');
+  await page.until(`document.querySelector('.topbar-status').textContent.includes('Inserted Cue 3.5')`);
+  expect(
+    await page.evaluate(`(() => {
+      const row = document.querySelector('.workspace-drawer tr[data-place="3"]')?.getBoundingClientRect();
+      return row && document.elementFromPoint(row.x + 60, row.y + 10)?.closest('tr')?.dataset.place;
+    })()`),
+  ).toBe('3');
+});

@@ -45,13 +45,6 @@ export function RowsInSight({
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows of another height
   useLayoutEffect(() => virtualizer.measure(), [virtualizer, start, height]);
 
-  /** Unless it is in sight with the next one, it comes to the top, behind the one before it: whole rows, and what follows. */
-  const showRunning = () => {
-    if (runningRow < 0 || !region) return;
-    const top = runningRow * height;
-    const isInSight = top >= region.scrollTop && start + top + 2 * height <= region.scrollTop + region.clientHeight;
-    if (!isInSight) region.scrollTop = Math.max(0, top - height);
-  };
   const shown = useRef<{ id?: string; room?: number }>({});
   const showsRunning = useRef(false);
   const room = virtualizer.scrollRect?.height;
@@ -63,7 +56,7 @@ export function RowsInSight({
     // Another size of the panel shows other rows.
     const isPushedAway = room !== shown.current.room && showsRunning.current;
     shown.current = { id: runningId, room };
-    if (isAnother || isPushedAway) showRunning();
+    if (runningRow >= 0 && (isAnother || isPushedAway)) showRow(region, runningRow, height, start);
   }, [region, runningId, isStill, room]);
   useEffect(() => {
     const { startIndex = 0, endIndex = -1 } = virtualizer.range ?? {};
@@ -83,6 +76,13 @@ export function RowsInSight({
   }
   leaveOut(virtualizer.getTotalSize());
   return rows;
+}
+
+/** Unless it is in sight with the next one, a row comes to the top, behind the one before it: whole rows, and what follows. */
+export function showRow(region: HTMLElement, row: number, height: number, start = HEADER_HEIGHT): void {
+  const top = row * height;
+  const isInSight = top >= region.scrollTop && start + top + 2 * height <= region.scrollTop + region.clientHeight;
+  if (!isInSight) region.scrollTop = Math.max(0, top - height);
 }
 
 /** A field that is scrolled away keeps what was typed into it. Rows say their place in `data-place`. */

@@ -29,7 +29,7 @@ export { Progress } from './Progress';
 export { control } from './page/controls';
 export { CountReadout, OutputReadout, StatusLine } from './Readout';
 export { ResizeHandle } from './ResizeHandle';
-export { RowsInSight, rowHeight } from './RowsInSight';
+export { RowsInSight, rowHeight, showRow } from './RowsInSight';
 export { Select } from './Select';
 export { Slider } from './Slider';
 export { Cell, type Column, CueNumberCell, InsertionRow, Row, Table } from './Table';
