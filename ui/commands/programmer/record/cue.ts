@@ -3,9 +3,8 @@ import { firstFreeCueNumber, suggestInsertCueNumber } from '../../../../domain/c
 import { mergeCueRecording } from '../../../../domain/cues/recording';
 import { insertCueListStep } from '../../../../domain/cues/steps';
 import { snapshotRunningEffects } from '../../../../domain/effects/snapshots';
-import { playbackCue } from '../../../../domain/engine/playbacks';
 import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
-import { executorPlayback, executorTitle, upsertExecutor } from '../../../../domain/playback/executors';
+import { executorPlayback, upsertExecutor } from '../../../../domain/playback/executors';
 import { emptyHandle } from '../../../../domain/playback/handles';
 import { givesLightAlone } from '../../../../domain/playback/list-handles';
 import type { Cue, CueList, RecordMode } from '../../../../domain/records/cues';
@@ -64,16 +63,12 @@ export function recordCueToPlayback(app: App, playbackId: string, number?: numbe
   const cue = playback && createRecordedCue(app, number ?? nextFreeCueNumber(show));
   if (!cue) return;
   if (playback.assignedType === 'cue' && show.cues.some(({ id }) => id === playback.assignedId)) {
-    askAboutCue(app, playbackId, cue, playback.label);
+    const resolve = (choice: 'merge' | 'replace') => recordOverPlayback(app, playbackId, cue, choice);
+    const note = () => noteCueOnHandle(app, playbackId);
+    askRecordOver(app, { kind: 'playback', targetId: playbackId, targetName: playback.label, resolve, note });
   } else if (givesLightAlone(show, app.playback.getState().levels, playback)) {
     void askToStopList(app, playback).then((yes) => (yes ? storeOnHandle(app, playbackId, cue) : cancelRecording(app)));
   } else storeOnHandle(app, playbackId, cue);
-}
-
-function askAboutCue(app: App, playbackId: string, cue: Cue, targetName: string): void {
-  const resolve = (choice: 'merge' | 'replace') => recordOverPlayback(app, playbackId, cue, choice);
-  const note = () => noteCueOnHandle(app, playbackId);
-  askRecordOver(app, { kind: 'playback', targetId: playbackId, targetName, resolve, note });
 }
 
 function askToStopList(app: App, { label }: Playback): Promise<boolean> {
@@ -131,29 +126,15 @@ function recordOverPlayback(app: App, playbackId: string, recorded: Cue, choice:
   return true;
 }
 
-/** Into the cue that the executor plays, after a question. One that plays something else asks whether to leave that. */
+/** Always a new cue, onto a free handle of the page that is open, which the executor then fires. What it fired stays. */
 export function recordCueToExecutor(app: App, executorNumber: number): void {
   const { show } = app.show.getState();
+  const { activePageId } = app.playback.getState();
   const cue = createRecordedCue(app, nextFreeCueNumber(show));
   if (!cue) return;
   const executor = show.executors.find(({ number }) => number === executorNumber);
-  const playback = executorPlayback(show, executor);
-  if (!executor || !playback) storeForExecutor(app, executorNumber, cue);
-  else if (playbackCue(show, playback)) askAboutCue(app, playback.id, cue, executorTitle(show, executor));
-  else {
-    void ask(app, {
-      title: `Record over ${executorTitle(show, executor)}?`,
-      text: `It will play the new cue. ${playback.label} stays on its playback.`,
-      action: 'Replace',
-      isDangerous: true,
-    }).then((yes) => (yes ? storeForExecutor(app, executorNumber, cue) : cancelRecording(app)));
-  }
-}
-
-/** Onto a free handle of the page that is open, which the executor then fires. */
-function storeForExecutor(app: App, executorNumber: number, cue: Cue): void {
-  const { show } = app.show.getState();
-  const { activePageId } = app.playback.getState();
+  const before = executorPlayback(show, executor);
+  const stays = before ? `. ${before.label} stays on playback ${before.handleNumber}` : '';
   const onPage = show.playbacks
     .filter((playback) => playback.pageId === activePageId)
     .sort((a, b) => a.handleNumber - b.handleNumber);
@@ -173,7 +154,7 @@ function storeForExecutor(app: App, executorNumber: number, cue: Cue): void {
     `Record Cue ${cue.number} to executor ${executorNumber}`,
   );
   takeStoredLevels(app, [playbackId]);
-  app.status.say(`Recorded Cue ${cue.number} to executor ${executorNumber}${noteCueOnHandle(app, playbackId)}`);
+  app.status.say(`Recorded Cue ${cue.number} to executor ${executorNumber}${stays}${noteCueOnHandle(app, playbackId)}`);
   endRecordMode(app);
 }
 

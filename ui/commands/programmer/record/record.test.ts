@@ -435,34 +435,16 @@ describe('recording a cue', () => {
     expect(playbacks.at(-1)).toMatchObject({ handleNumber: 13, assignedType: 'cue' });
   });
 
-  it('onto an executor in use asks first, and its cue stays where it is', async () => {
+  it('onto an executor in use leaves what that has fired, and says where it is', () => {
     const app = createDesk();
-    setProgrammerValue(app, '1', 'dimmer', 50);
-    recordCueToExecutor(app, 3);
-    editShow(app, ({ executors }) => Object.assign(executors[0] ?? {}, { name: 'Red', fadeIn: 2 }));
-    const before = showOf(app);
-    setProgrammerValue(app, '1', 'dimmer', 90);
-    recordCueToExecutor(app, 3);
-    expect([showOf(app), app.dialogs.getState().recordConflict?.targetName]).toEqual([before, 'Executor 3 Red']);
-    resolveRecordConflict(app, 'replace');
-    const { cues, executors, playbacks } = showOf(app);
-    expect([executors, playbacks, cues.length]).toEqual([before.executors, before.playbacks, 1]);
-    expect(cues[0]?.values['1']?.dimmer?.value).toBe(90);
-
-    // A list keeps its own handle.
-    const playbackId = executors[0]?.playbackId ?? '';
-    editShow(app, (show) => {
-      show.cueLists = [makeList([{}], { id: 'list' })];
-      const handle = show.playbacks.find(({ id }) => id === playbackId);
-      Object.assign(handle ?? {}, { assignedType: 'cue-list', assignedId: 'list' });
-    });
-    for (const isMeant of [false, true]) {
+    for (const level of [50, 90]) {
+      setProgrammerValue(app, '1', 'dimmer', level);
       recordCueToExecutor(app, 3);
-      app.dialogs.getState().question?.answer(isMeant);
-      await settle();
-      expect(showOf(app).executors[0]?.playbackId !== playbackId).toBe(isMeant);
     }
-    expect(handle(app, playbackId)?.assignedId).toBe('list');
+    const { cues, executors, playbacks } = showOf(app);
+    expect(cues.map(({ values }) => values['1']?.dimmer?.value)).toEqual([50, 90]);
+    expect(executors.map(({ playbackId }) => playbackId)).toEqual([playbacks[1]?.id]);
+    expect(saidBy(app)).toBe('Recorded Cue 2 to executor 3. Cue 1 stays on playback 1');
   });
 
   it.each(['channel', 'fixture'] as const)(
