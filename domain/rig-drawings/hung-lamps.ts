@@ -1,3 +1,4 @@
+import { ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
@@ -5,6 +6,7 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
+import { activePlacements } from '../stage/shown-layout';
 import { heightOverFloor, highestStand } from '../stage/stands';
 import { isSteel } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
@@ -128,8 +130,25 @@ function findLamps(
   return { geometry, placed, aligned, chords, elsewhere: lampsElsewhere(show, position, geometry, placed) };
 }
 
-/** Lamps that somebody has given to a position in the patch, and that still stand where they were. */
+/**
+ * Where some lamps of a position have their places, one that nobody has placed is still to come: its place along them is
+ * made up, and moves with the next one. Where none has, they hang evenly.
+ */
 function lampsElsewhere(
+  show: PlacedShow,
+  position: PatchLocation,
+  geometry: PositionGeometry,
+  placed: readonly PlacedFixture[],
+): ReadonlySet<string> {
+  const away = lampsLeftBehind(show, position, geometry, placed);
+  const places = activePlacements(show);
+  const ids = placed.map(({ fixture }) => fixture.id);
+  const hasOthers = ids.some((id) => ownValue(places, id) && !away.has(id));
+  return hasOthers ? new Set([...away, ...ids.filter((id) => !ownValue(places, id))]) : away;
+}
+
+/** Lamps that somebody has given to a position in the patch, and that still stand where they were. */
+function lampsLeftBehind(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
   geometry: PositionGeometry,

@@ -683,11 +683,15 @@ describe('the sheets of a position', () => {
     ['beyond its end', 'position-2', 'Mid truss', { x: 9, y: 6, z: 0.4 }],
     ['on the floor under it', 'position-2', 'Mid truss', { x: 2, y: 0, z: 0.4 }],
     ['high over the floor', 'position-5', 'Downstage floor', { x: 2, y: 6, z: 0.4 }],
+    ['placed by nobody', 'position-2', 'Mid truss', undefined],
+    ['placed by nobody', 'position-5', 'Downstage floor', undefined],
   ])('name no place for a lamp that is there only in the patch, and still is %s', (_, locationId, name, position3D) => {
     const before = measuredIn(sheetOf(testRig(), locationId).svg);
     const show = testRig();
     show.fixtures.push(testFixture('stray', { fixtureNumber: 99, locationId }));
-    for (const { fixtures } of show.visualiserLayouts) fixtures.stray = { x: 50, y: 50, rotation: 0, position3D };
+    for (const { fixtures } of position3D ? show.visualiserLayouts : []) {
+      fixtures.stray = { x: 50, y: 50, rotation: 0, position3D };
+    }
     for (const projection of ['top', 'vertical'] as const) {
       const { svg } = sheetOf(show, locationId, projection);
       const [, row = ''] = svg.split('>#99</tspan>');
