@@ -8,7 +8,7 @@ import type { Fixture } from '../records/patch';
 import type { MvrNode, SceneObject } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { sceneObjectDimensions } from '../stage/bounds';
-import { isOnFloor, layoutPlacements } from '../stage/layouts';
+import { isOnFloor, layoutPlacements, trimHeightOf } from '../stage/layouts';
 import { givenName } from '../stage/objects';
 import { fixturePosition3D, fixtureRotation3D } from '../stage/placement';
 import { shownLayout } from '../stage/shown-layout';
@@ -207,7 +207,8 @@ function listItems(
       ownValue(active?.fixtures, fixture.id) ??
       ownValue(show.visualiserLayout, fixture.id) ??
       (fixture.locationId ? ownValue(hung, fixture.id) : undefined);
-    const matrix = fixtureSceneMatrix(placement ?? gridPlacement(index), isOnFloor(show, fixture));
+    const trimHeight = trimHeightOf(show, fixture);
+    const matrix = fixtureSceneMatrix(placement ?? gridPlacement(index), isOnFloor(show, fixture), trimHeight);
     // The stage has nothing below its floor, and a plan may have a pit. What nobody has moved goes back there.
     const isAsRead = node && isSameMatrix(matrix, fixtureSceneMatrix(mvrMatrixToPlacement(node), false));
     return {
@@ -294,10 +295,10 @@ const gridPlacement = (index: number): VisualiserLayoutPosition => ({
 });
 
 /** What stands on the floor points up as long as nobody has turned it. */
-function fixtureSceneMatrix(placement: VisualiserLayoutPosition, isStanding: boolean): number[] {
+function fixtureSceneMatrix(placement: VisualiserLayoutPosition, isStanding: boolean, trimHeight?: number): number[] {
   const isTurned = placement.rotation3D !== undefined || placement.rotationX !== undefined;
   const { x, y, z } = fixtureRotation3D(isStanding && !isTurned ? { ...placement, rotationX: 180 } : placement);
-  return rotationMatrix({ x, y: -y, z }, fixturePosition3D(placement));
+  return rotationMatrix({ x, y: -y, z }, fixturePosition3D(placement, trimHeight));
 }
 
 const protocolTypes: Readonly<Record<string, string>> = { sacn: 'sACN', artnet: 'Art-Net' };

@@ -7,9 +7,11 @@ import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { fixturePositionOnLocation, patchLocationGeometry } from './location-geometry';
 import { mirrorActiveLayout, positionAlongSceneObject } from './location-objects';
 import { sortedPatchLocations } from './locations';
+import { fixturePosition3D } from './placement';
 import { shownLayout } from './shown-layout';
+import { floorUnder, highestStand } from './stands';
 import { endsOfSteel, plannedSteel } from './steel';
-import { isTrussLayoutType } from './trusses';
+import { defaultTrimHeight, isFloorLayoutType, isTrussLayoutType } from './trusses';
 
 /**
  * Spreads the fixtures of locations (all, when none are named) evenly along them, in one layout or in every one: anew,
@@ -66,6 +68,15 @@ export function placesAlong(stage: Pick<Show, 'patchLocations' | 'sceneObjects'>
       positionAlongSceneObject(location, object, spreadPosition(index, count, inset), trussChord);
   }
   const drawn = drawnPlaces(stage, location);
+  if (isFloorLayoutType(location.layoutType)) {
+    return (...slot) => {
+      const place = drawn(...slot);
+      const { x, y, z } = fixturePosition3D(place, defaultTrimHeight(location.layoutType));
+      // What is higher than any stand is the roof of a stage.
+      const deck = floorUnder(stage.sceneObjects, { x, y: highestStand, z });
+      return deck > y ? { ...place, elevation: deck } : place;
+    };
+  }
   const [piece, ...others] = isTruss ? plannedSteel(stage, location) : [];
   if (!piece) return drawn;
   const [left, right] = endsOfSteel([piece, ...others]).map(({ low }) => low.y) as [number, number];

@@ -11,9 +11,12 @@ const floors: ReadonlySet<SceneObjectKind> = new Set(['stage', 'floor', 'platfor
 /** A lamp stands no deeper in its floor than that, in metres. */
 const sunk = 0.1;
 
-/** Metres from the floor or the deck that is under a lamp. Without one it is as high as the plan says. */
-export function heightOverFloor(objects: readonly SceneObject[], { x, y, z }: Vector3): number {
+/** Metres from zero to the floor or the deck that is under a lamp. Without one it stands on the ground. */
+export function floorUnder(objects: readonly SceneObject[], { x, y, z }: Vector3): number {
   const tops = objects.flatMap((object) => (floors.has(object.kind) ? (heightOfTopAt(object, { x, z }) ?? []) : []));
   const under = tops.filter((top) => top <= y + sunk);
-  return under.length > 0 ? y - Math.max(...under) : y;
+  return under.length > 0 ? Math.max(...under) : 0;
 }
+
+export const heightOverFloor = (objects: readonly SceneObject[], lamp: Vector3): number =>
+  lamp.y - floorUnder(objects, lamp);

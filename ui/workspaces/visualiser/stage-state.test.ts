@@ -5,6 +5,8 @@ import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/records/visualiser';
 import { fixtureTransform } from '../../../domain/stage/fixture-transform';
 import { createPatchLocation } from '../../../domain/stage/locations';
+import { normaliseSceneObjects } from '../../../domain/stage/objects';
+import { bodyOf, type FittedBody } from './stage-3d/rig';
 import { fixtureMoves, StageStates, stageTransform } from './stage-state';
 
 const degrees = (radians: number) => (radians / Math.PI) * 180;
@@ -50,6 +52,21 @@ test('only what has changed is told anew', () => {
   expect(second.revision).toBe(first.revision + 1);
   expect(second.fixtures[0]).not.toBe(first.fixtures[0]);
   expect(second.fixtures[1]).toBe(first.fixtures[1]);
+});
+
+test.each([
+  ['as plans place it', 1.2, 1.2],
+  ['placed by its middle', 1.48, 1.2],
+  ['under the deck', 0.28, 0],
+])('a lamp of the floor stands on what is under it, and not in it: %s', (_, y, foot) => {
+  const location = { ...createPatchLocation(), id: 'floor', layoutType: 'upstage-floor' as const };
+  const fixtures = [testFixture('a', { locationId: 'floor' })];
+  const placement = { x: 50, y: 50, rotation: 0, position3D: { x: 0, y, z: 0 } };
+  const layout: VisualiserLayout = { id: 'l', name: 'L', fixtures: { a: placement }, showObjects: [] };
+  const deck = { id: 'deck', kind: 'stage', dimensions: { width: 4, height: 1.2, depth: 4 } };
+  const show = testShow({ fixtures, patchLocations: [location], sceneObjects: normaliseSceneObjects([deck]) });
+  const [lamp] = new StageStates().next(show, layout, []).fixtures;
+  expect(lamp && bodyOf(lamp, {} as FittedBody, 0).position[1]).toBeCloseTo(foot);
 });
 
 test('the arrows of lamps go the way in which their fields count, and Y up on a tower as well', () => {

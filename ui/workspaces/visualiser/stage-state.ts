@@ -13,6 +13,7 @@ import {
   fixtureRotationRadians,
   rotationFromRadians,
 } from '../../../domain/stage/placement';
+import { floorUnder } from '../../../domain/stage/stands';
 import { resolveFixtureBeams } from '../../../domain/visualiser/beam-sources';
 import { classifyFixtureKind, resolveFixtureDimensions } from '../../../domain/visualiser/fixture-kinds';
 import { buildGdtfFixtureModel, type GdtfFixtureModel } from '../../../domain/visualiser/gdtf-models';
@@ -59,11 +60,12 @@ export class StageStates {
       const standing = isOnFloor(show, fixture);
       const personality = fixturePersonality(show, fixture);
       const trimHeight = trimHeightOf(show, fixture);
-      const source = [fixture, placement, personality, standing, trimHeight];
+      const floor = standing ? floorUnder(show.sceneObjects, fixturePosition3D(placement, trimHeight)) : undefined;
+      const source = [fixture, placement, personality, standing, trimHeight, floor];
       let entry = this.known.get(fixture.id);
       if (!entry || !arraysEqual(source, entry.source)) {
         const transform = stageTransform(placement, trimHeight, standing);
-        entry = { source, fixture: { ...describe(fixture, personality), transform, standing } };
+        entry = { source, fixture: { ...describe(fixture, personality), transform, standing, floor } };
       }
       known.set(fixture.id, entry);
       return [entry.fixture];
@@ -95,7 +97,7 @@ function keep<T>(old: readonly T[] | undefined, next: readonly T[]): readonly T[
   return old && arraysEqual(old, next) ? old : next;
 }
 
-function describe(fixture: Fixture, personality: Personality): Omit<StageFixture, 'transform' | 'standing'> {
+function describe(fixture: Fixture, personality: Personality): Omit<StageFixture, 'transform' | 'standing' | 'floor'> {
   const { id, name, fixtureNumber, selected } = fixture;
   const { model, emitters, kind, physical } = typeOf(personality);
   return {

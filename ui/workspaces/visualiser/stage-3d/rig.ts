@@ -7,7 +7,7 @@ import type { Body, BodyShape } from './bodies';
 import { frameOfMatrix } from './frames';
 import type { BeamSource } from './optics';
 import type { PlainBody } from './shapes';
-import type { StageEmitter, StageFixture, StageTransform } from './state';
+import type { StageEmitter, StageFixture } from './state';
 
 /** What the light of a kind of fixture is like when its file doesn't say. */
 interface KindOfLight {
@@ -44,24 +44,27 @@ export interface FittedBody {
 export const reachOf = (bounds: Box3, pivot: Vector3, length: number): Box3 =>
   bounds.clone().union(new Box3(pivot, pivot.clone()).expandByScalar(length));
 
-/** Floor fixtures are given by their middle: this is where a lamp of usual height has it. */
+/**
+ * Floor fixtures may be given by their middle: this is where a lamp of usual height has it. Plans give their base, and none
+ * stands in its floor.
+ */
 const standingHeight = defaultTrimHeight('upstage-floor');
 
-function hangingOf(transform: StageTransform, standing = false): { position: Vector3; turn: Quaternion } {
+function hangingOf({ transform, standing, floor = 0 }: StageFixture): { position: Vector3; turn: Quaternion } {
   const { position, rotation } = transform;
   // A number that is none moves nothing.
   const sound = (value: number) => finiteOr(value, 0);
   const turn = new Quaternion().setFromEuler(new Euler(sound(rotation.x), sound(rotation.y), sound(rotation.z)));
   const place = new Vector3(sound(position.x), sound(position.y), sound(position.z));
   if (!standing) return { position: place, turn };
-  place.y = Math.max(0, place.y - standingHeight);
+  place.y = Math.max(0, floor, place.y - standingHeight);
   return { position: place, turn: turn.multiply(upsideDown) };
 }
 
 const upsideDown = new Quaternion(1, 0, 0, 0);
 
 export function bodyOf(fixture: StageFixture, { shape, size }: FittedBody, cells: number): Body {
-  const { position, turn } = hangingOf(fixture.transform, fixture.standing);
+  const { position, turn } = hangingOf(fixture);
   return { shape, position: position.toArray(), hanging: turn.toArray(), size, cells, flux: fluxOf(fixture) };
 }
 
@@ -92,7 +95,7 @@ export function emitterBeams(fixture: StageFixture, body: FittedBody, firstRow: 
 }
 
 function beamFrom(fixture: StageFixture, { shape, size }: FittedBody, lens: Matrix4, emitter?: StageEmitter) {
-  const { position, turn } = hangingOf(fixture.transform, fixture.standing);
+  const { position, turn } = hangingOf(fixture);
   const place = new Matrix4().compose(position, turn, new Vector3(1, 1, 1));
   return {
     yoke: frameOfMatrix(place.multiply(stretched(shape.yoke, size)).elements),

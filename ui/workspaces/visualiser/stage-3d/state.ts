@@ -38,6 +38,8 @@ export interface StageFixture {
   transform: StageTransform;
   /** It stands on its base: its light goes up where a hanging one's goes down. */
   standing?: boolean;
+  /** Metres from zero to the floor or the deck under one that stands. */
+  floor?: number;
   /** Metres. */
   physical: Dimensions;
   model?: GdtfFixtureModel;
