@@ -131,8 +131,8 @@ function findLamps(
 }
 
 /**
- * Where some lamps of a position have their places, one that nobody has placed is still to come: its place along them is
- * made up, and moves with the next one. Where none has, they hang evenly.
+ * Where lamps of a position have their places from a plan, one that nobody has placed is still to come: its place along them
+ * is made up, and moves with the next one. Lamps of a rig that was made here hang evenly.
  */
 function lampsElsewhere(
   show: PlacedShow,
@@ -142,9 +142,10 @@ function lampsElsewhere(
 ): ReadonlySet<string> {
   const away = lampsLeftBehind(show, position, geometry, placed);
   const places = activePlacements(show);
-  const ids = placed.map(({ fixture }) => fixture.id);
-  const hasOthers = ids.some((id) => ownValue(places, id) && !away.has(id));
-  return hasOthers ? new Set([...away, ...ids.filter((id) => !ownValue(places, id))]) : away;
+  const fixtures = placed.map(({ fixture }) => fixture);
+  const isPlanned = fixtures.some(({ id, mvrUuid }) => mvrUuid && ownValue(places, id) && !away.has(id));
+  if (!isPlanned) return away;
+  return new Set([...away, ...fixtures.flatMap(({ id }) => (ownValue(places, id) ? [] : id))]);
 }
 
 /** Lamps that somebody has given to a position in the patch, and that still stand where they were. */

@@ -688,6 +688,7 @@ describe('the sheets of a position', () => {
   ])('name no place for a lamp that is there only in the patch, and still is %s', (_, locationId, name, position3D) => {
     const before = measuredIn(sheetOf(testRig(), locationId).svg);
     const show = testRig();
+    for (const lamp of show.fixtures) lamp.mvrUuid = lamp.id;
     show.fixtures.push(testFixture('stray', { fixtureNumber: 99, locationId }));
     for (const { fixtures } of position3D ? show.visualiserLayouts : []) {
       fixtures.stray = { x: 50, y: 50, rotation: 0, position3D };
@@ -698,6 +699,14 @@ describe('the sheets of a position', () => {
       expect(row.match(/>[^<>]+(?=<\/tspan>)/g)?.slice(2, 4)).toEqual([`>${name}`, '>Still to be placed']);
       expect(measuredIn(svg)).toEqual(before);
     }
+  });
+
+  it('leave lamps in their row that nobody has placed, when one of a rig that was made here is moved', () => {
+    const show = testRig();
+    for (const { fixtures } of show.visualiserLayouts) {
+      for (const id of Object.keys(fixtures)) if (id !== 'lamp-10') delete fixtures[id];
+    }
+    expect(sheetOf(show, 'position-2').svg).not.toContain('Still to be placed');
   });
 
   it.each([0, 20])(
