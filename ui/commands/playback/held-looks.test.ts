@@ -17,7 +17,7 @@ it('says what stays in a lamp from a later cue or from the hand, after GO, Back 
       return step(`${index + 1}`, testCue(values, { number: index + 1 }), { trackingMode: 'block' });
     });
     show.cueLists = [testList('list', steps)];
-    show.personalities.push(testPersonality('wheel', 'dimmer blue gobo:gobo pan:position'));
+    show.personalities.push(testPersonality('wheel', 'dimmer blue gobo:gobo pan:position zoom:beam'));
     for (const fixture of show.fixtures.slice(0, 2)) fixture.personalityId = 'wheel';
   });
   const loop = new OutputLoop(app);
@@ -38,13 +38,14 @@ it('says what stays in a lamp from a later cue or from the hand, after GO, Back 
   expect(await jump('1')).toBe('Jumped cue list');
   setProgrammerValue(app, '1', 'gobo', 60);
   setProgrammerValue(app, '1', 'pan', 30);
+  setProgrammerValue(app, '1', 'zoom', 80);
   await settle();
   app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
   await settle();
   expect(await jump('4')).toBe(
-    'Jumped cue list. No colour, gobo or position in cue 4 for 1.Spot 1: the last ones stay',
+    'Jumped cue list. No colour, gobo, beam width or position in cue 4 for 1.Spot 1: the last ones stay',
   );
-  expect(await jump('3')).toBe('Jumped cue list. No position in cue 3 for 1.Spot 1: the last one stays');
+  expect(await jump('3')).toBe('Jumped cue list. No beam width or position in cue 3 for 1.Spot 1: the last ones stay');
   loop.stop();
 });
 

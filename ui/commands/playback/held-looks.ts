@@ -81,9 +81,15 @@ function missingParts(app: App, fixture: Fixture, values: CueValues, isForeign: 
   const attributes = allPersonalityAttributes(personality);
   const colours = attributes.filter(({ group }) => group === 'colour');
   const directions = attributes.filter(({ key }) => key === 'pan' || key === 'tilt');
+  const widths = attributes.filter(({ key }) => key === 'zoom' || key === 'iris');
   // Not every value of a wheel brings a gobo into the beam, and the cue may have one on another wheel.
   const gobos = (read: ReadPercent) => activeGobosFromDmx(personality.attributes, read).length;
   const withoutMissing = (attribute: Attribute) => (isMissing(attribute) ? attribute.homeValue : shown(attribute));
   const hasGobo = gobos(shown) > 0 && gobos(withoutMissing) === 0;
-  return [...missing('colour', colours), ...(hasGobo ? ['gobo'] : []), ...missing('position', directions)];
+  return [
+    ...missing('colour', colours),
+    ...(hasGobo ? ['gobo'] : []),
+    ...missing('beam width', widths),
+    ...missing('position', directions),
+  ];
 }
