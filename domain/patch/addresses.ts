@@ -178,10 +178,16 @@ export function describeMovedStart(wanted: DmxBreakPatch, given: DmxBreakPatch |
   return `No room at ${wanted.universe}.${wanted.address}: patching begins at ${given.universe}.${given.address}`;
 }
 
-/** The same for one fixture; nothing when it got its place. */
-export function describeMovedOn(wanted: DmxBreakPatch, { fixtureNumber, universe, address }: Fixture): string[] {
-  if (isSamePlace(wanted, { universe, address })) return [];
-  return [`No room at ${wanted.universe}.${wanted.address}: fixture ${fixtureNumber} is at ${universe}.${address}`];
+/** The same for one fixture; nothing when it got its place. It may have stayed where it was `before`. */
+export function describeMovedOn(
+  wanted: DmxBreakPatch,
+  { fixtureNumber, universe, address }: Fixture,
+  before?: DmxBreakPatch,
+): string[] {
+  const given = { universe, address };
+  if (isSamePlace(wanted, given)) return [];
+  const fate = before && isSamePlace(before, given) ? 'stays at' : 'is now at';
+  return [`No room at ${wanted.universe}.${wanted.address}: fixture ${fixtureNumber} ${fate} ${universe}.${address}`];
 }
 
 /** In one sentence; nothing when all fixtures got what they wanted. */

@@ -84,7 +84,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
         next.address = address;
         channels.add(next, moved);
       }
-      movedOn.push(...describeMovedOn(wantedPlace, next));
+      movedOn.push(...describeMovedOn(wantedPlace, next, fixture));
     }
     // The nearest free place can be its own: that is nothing to undo.
     if (withFields(fixture, next) !== fixture) updated.set(fixture.id, next);

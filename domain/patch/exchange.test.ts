@@ -177,7 +177,7 @@ test.each([
   [
     'has no room, and a name with that of its type',
     ['f1'],
-    'No room at 1.10: fixture 1 is at 1.34. Still called Front Spot 1. Temporarily',
+    'No room at 1.10: fixture 1 is now at 1.34. Still called Front Spot 1. Temporarily',
   ],
   ['are several', ['f1', 'f2'], '2 fixtures keep the name of their former type. Temporarily'],
 ])('an exchanged lamp that %s is said first', (_, ids, status) => {
@@ -251,7 +251,7 @@ describe('putting back', () => {
       show.fixtures.push(testFixture('new', { fixtureNumber: 2, address: 28, personalityId: 'rgb' }));
     });
     const edit = putBackFixtures(crowded, [replacement]);
-    expect(edit.status).toMatch('No room at 1.30: fixture 4 is at 1.32. Put back 3');
+    expect(edit.status).toMatch('No room at 1.30: fixture 4 is now at 1.32. Put back 3');
     const back = apply(crowded, edit);
     const places = back.fixtures.map(({ id, fixtureNumber, address }) => [id, fixtureNumber, address]);
     expect(places).toEqual([
@@ -303,8 +303,8 @@ describe('editing the patch', () => {
 
   it.each<[string[], Parameters<typeof updateFixtures>[2], unknown[], string?]>([
     [['f1'], { fixtureNumber: 2 }, [{ fixtureNumber: 4 }, {}, {}], 'Fixture 2 is taken: NAME is 4'],
-    [['f1'], { address: 511 }, [{ address: 1 }, {}, {}], 'No room at 1.511: fixture 1 is at 1.1'],
-    [['f1'], { address: '22' }, [{ address: 24 }, {}, {}], 'No room at 1.22: fixture 1 is at 1.24'],
+    [['f1'], { address: 511 }, [{ address: 1 }, {}, {}], 'No room at 1.511: fixture 1 is now at 1.1'],
+    [['f1'], { address: '22' }, [{ address: 24 }, {}, {}], 'No room at 1.22: fixture 1 is now at 1.24'],
     [
       ['f1', 'f2', 'f3'],
       { universe: 2 },
@@ -334,7 +334,7 @@ describe('editing the patch', () => {
   ])('refuses %o', (change, status) => expect(updateFixtures(show, ['f1'], change)).toEqual({ status }));
 
   it.each([
-    [{ address: 511 }, 'No room at 1.511: fixture 1 is at 1.1'],
+    [{ address: 511 }, 'No room at 1.511: fixture 1 stays at 1.1'],
     [{ address: 1 }, undefined],
   ])('has nothing to undo when a lamp stays where it was after %o', (change, status) => {
     const first = apply(show, updateFixtures(show, ['f1'], { address: 1 }));
