@@ -73,7 +73,9 @@ export function attributePage(view: View): Child {
     highlightTools(focus !== null),
     withCells.length > 0 && h('div.boards', { key: 'boards' }, withCells.map(cellsCard)),
     attributeBank === 'colour' && colourCard(attributes),
-    attributeBank === 'position' && bank.some(({ key }) => key === 'pan' || key === 'tilt') && positionCard(attributes),
+    attributeBank === 'position' &&
+      bank.some(({ key }) => key === 'pan' || key === 'tilt') &&
+      positionCard(attributes, changed),
     attributeBank === 'beam' && shuttersCard(bank),
     bank.length === 0 &&
       h('p.empty', { key: 'empty' }, `No ${label} attributes are available for the selected fixtures.`),
@@ -165,7 +167,7 @@ function colourCard(attributes: readonly RemoteAttribute[]): Child {
   );
 }
 
-function positionCard(attributes: readonly RemoteAttribute[]): Child {
+function positionCard(attributes: readonly RemoteAttribute[], [first, ...others]: readonly RemoteFixture[]): Child {
   const [pan, tilt] = ['pan', 'tilt'].map((axis) => attributes.find(({ key }) => key === axis)?.value ?? 50);
   return h(
     'section.card',
@@ -176,5 +178,8 @@ function positionCard(attributes: readonly RemoteAttribute[]): Child {
       { role: 'application', 'aria-label': 'Pan and tilt touch pad', style: { '--pan': pan, '--tilt': tilt } },
       h('i'),
     ),
+    first &&
+      others.length > 0 &&
+      h('p.caption', `All move together. Centre is for ${first.fixtureNumber}: the others keep their distance.`),
   );
 }

@@ -241,6 +241,15 @@ test('says whom it changes, and why they stay dark', () => {
   expect(said(held)).toContain('7.Lamp 7 stays at 30%: Act 1. The highest level wins.');
 });
 
+test('says for which of several lamps Centre is', () => {
+  const lamps = [7, 9].map((number) => fixture(number, { selected: true }));
+  const availableAttributes = [attribute('pan', { bank: 'position' })];
+  const said = (fixtures: typeof lamps) =>
+    textsOf(attributePage(view({ fixtures, availableAttributes }, { attributeBank: 'position' })), 'p').join(' ');
+  expect(said(lamps)).toContain('Centre is for 7: the others keep their distance.');
+  expect(said(lamps.slice(0, 1))).not.toContain('Centre');
+});
+
 test('says at which sliders Highlight lies over what they set', () => {
   const availableAttributes = ['red', 'green', 'blue', 'cyan', 'zoom'].map((key) => attribute(key));
   const covered = (highlightedFixtureId: string | null) =>
