@@ -4,7 +4,13 @@ import { programmerCueValues } from '../../../../domain/cues/factories';
 import { storedLevel } from '../../../../domain/cues/stored-level';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { isLightOrColour } from '../../../../domain/engine/attributes';
-import { drivenBy, isDimming, isTakenOver, outputKeys } from '../../../../domain/engine/effect-outputs';
+import {
+  type DrivenAttribute,
+  drivenBy,
+  isDimming,
+  isTakenOver,
+  outputKeys,
+} from '../../../../domain/engine/effect-outputs';
 import { trackCueListValues, trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
 import { paletteValuesToRecord } from '../../../../domain/palettes/recording';
@@ -34,11 +40,13 @@ export function noteCueOnHandle(app: App, playbackId: string): string {
   if (!cue) return '';
   const isMixed = mixesColour(show, cue, handle);
   const colour = isMixed ? '. Its colour mixes with that of other cues; Replace (LTP) shows it alone' : '';
-  return (
-    noteDarkLamps(app, cue.values) +
-    noteBlind(app) +
-    (noteDimmerEffects(show, cue, cue.values, handle, isMixed) || colour)
-  );
+  const driven = cue.effects.flatMap((effect) => (effect.enabled ? drivenBy(show, effect) : []));
+  return firstTwo([
+    () => noteDarkLamps(app, cue.values),
+    () => noteBlind(app),
+    () => noteDimmerEffects(show, cue, cue.values, handle, isMixed) || colour,
+    () => noteMissingParts(app, cue, cue.values, driven, 'playbacks'),
+  ]);
 }
 
 /** The same of a step. What earlier steps have lit goes on there. */
@@ -57,7 +65,14 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
     () => noteDimmerEffects(show, step.cue, values, handle),
     () => noteLampsLeftLit(app, step.cue.values, values, cueList, place),
     () => noteLampsLeftDark(app, step.cue.values, values),
-    () => noteMissingParts(app, step.cue, values, cueList, place),
+    () =>
+      noteMissingParts(
+        app,
+        step.cue,
+        values,
+        drivenInStep(show, cueList, place, () => true),
+        cueList.id,
+      ),
     () => noteEffectsGoOn(show, cueList, place),
     () => noteFade(app, step, cueList.steps[place - 1]),
   ]);
@@ -149,9 +164,17 @@ function noteLampsLeftDark(app: App, recorded: CueValues, tracked: CueValues): s
   return `. ${counted(count, 'lamp')} ${is} dark in it: record ${their} dimmer too`;
 }
 
-/** What another look, Locate or an earlier hand gives to its lamps is not recorded. Says so once of each list. */
-function noteMissingParts(app: App, cue: Cue, tracked: CueValues, cueList: CueList, place: number): string {
-  const driven = drivenInStep(app.show.getState().show, cueList, place, () => true);
+/**
+ * What another look, Locate or an earlier hand gives to its lamps is not recorded. Says so once of each list, and once of
+ * looks on playbacks.
+ */
+function noteMissingParts(
+  app: App,
+  cue: Cue,
+  tracked: CueValues,
+  driven: readonly DrivenAttribute[],
+  subject: string,
+): string {
   const isForeign = ({ fixtureId, attribute: key, valueGenerator }: ChannelSource) =>
     // Pixels are recorded as a look of their own.
     valueGenerator !== 'Pixel Mapper' &&
@@ -162,7 +185,7 @@ function noteMissingParts(app: App, cue: Cue, tracked: CueValues, cueList: CueLi
   const parts = listed(missing.parts);
   const lamps = `${counted(fixtures.length, 'lamp')} ${fixtures.length === 1 ? 'has' : 'have'}`;
   const words = `. ${lamps} no ${parts} in it: record in Fixture mode`;
-  return tellOnce(app, `${parts} missing in ${cueList.id}`, () => words) ?? '';
+  return tellOnce(app, `${parts} missing in ${subject}`, () => words) ?? '';
 }
 
 /** Whoever sets the Fade Time of the top bar may well mean the cue, and between cues that fade a cut is seldom wanted. */

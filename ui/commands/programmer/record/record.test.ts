@@ -324,6 +324,8 @@ describe('recording a cue', () => {
     expect(record(blueListId)).toBe('');
     expect(record()).toBe(missing);
     expect(record(showOf(app).cueLists.at(-1)?.id)).toBe('');
+    recordCueToPlayback(app, 'pb-1-1');
+    expect(saidBy(app)).toContain(missing);
     app.modes.setState({ recordMode: 'fixture' });
     expect(record()).toBe('');
     expect(showOf(app).cueLists.at(-1)?.steps[0]?.cue.values['1']?.blue?.value).toBe(100);
