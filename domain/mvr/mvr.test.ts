@@ -475,6 +475,32 @@ describe('a rig that goes out and comes back', () => {
     expect(text).toContain('name="Aim"><Matrix>{1,0,0}{0,1,0}{0,0,1}{1000,1000,0}</Matrix>');
   });
 
+  it('takes lamps out of the truss on which they no longer hang, and leaves all others in theirs', async () => {
+    const positions = { moved: 'p', lowered: 'p', unhung: 'p', unlisted: 'x', unplaced: '' };
+    const lamps = Object.entries(positions).map(([uuid, position], index) =>
+      lamp(uuid, `${at(index * 1000, 0, -200)}<Position>${position}</Position>`),
+    );
+    const truss = object('steel', `${at(0, 2000, 6000, '{0,1,0}{-1,0,0}{0,0,1}')}${list(lamps.join(''))}`, 'Truss');
+    const group = `<GroupObject uuid="group">${list(truss)}</GroupObject>`;
+    const aux = '<Position uuid="p" name="LX3"/><Position uuid="q" name="LX1"/>';
+    const rig = await importRig(emptyShow(), testMvr({ aux, layers: testLayer('', 'L0') + testLayer(group) }));
+    const changed = produce(rig, ({ fixtures, visualiserLayouts: [layout] }) => {
+      for (const fixture of fixtures) {
+        if (['moved', 'unplaced'].includes(fixture.name)) fixture.locationId = 'q';
+        if (fixture.name === 'unhung') fixture.locationId = undefined;
+        const place = fixture.name === 'lowered' ? layout?.fixtures[fixture.id]?.position3D : undefined;
+        if (place) place.y = 3;
+      }
+    });
+    const back = await again(changed);
+    expect(describeRig(back)).toEqual(describeRig(changed));
+    const parentsIn = ({ mvrScene }: Show) => {
+      const names = new Map(mvrScene?.nodes.map(({ id, name }) => [id, name]));
+      return Object.fromEntries(mvrScene?.nodes.map(({ name, parentId = '' }) => [name, names.get(parentId)]) ?? []);
+    };
+    expect(parentsIn(back)).toEqual({ ...parentsIn(rig), moved: undefined, unhung: undefined });
+  });
+
   it('gives the office its pit, its unit numbers and its names back', async () => {
     const deck = `<SceneObject uuid="two" name="Deck">${geometries(model('truss.glb'), model('truss.glb'))}</SceneObject>`;
     const things = `<SceneObject uuid="box"/>${deck}${lamp('a', `${at(0, 0, -5000)}<UnitNumber>7</UnitNumber>`)}`;

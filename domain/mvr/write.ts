@@ -195,6 +195,7 @@ function listItems(
   const fixtureNodes = new Map(
     nodes.filter(({ tagName }) => tagName === 'Fixture').map((node) => [deterministicMvrUuid(node.id), node]),
   );
+  const positions = new Set((show.mvrScene?.positions ?? []).map(({ id }) => deterministicMvrUuid(id)));
   const active = shownLayout(show);
   // What was patched since hangs where the stage and the sheets show it.
   const hung = active && layoutPlacements(show, active);
@@ -203,6 +204,9 @@ function listItems(
     const node = fixtureNodes.get(uuid);
     const [nodeLayer, ownLayer] = [layerOf(node?.layerId), layerOf(fixture.layerId)];
     const hasMoved = fixture.layerId !== undefined && ownLayer !== nodeLayer && layers.has(ownLayer);
+    // What no longer hangs where the plan had it must not go along when the office moves that truss.
+    const planned = deterministicMvrUuid(node?.positionId ?? '');
+    const isRehung = positions.has(planned) && planned !== deterministicMvrUuid(fixture.locationId ?? '');
     const placement =
       ownValue(active?.fixtures, fixture.id) ??
       ownValue(show.visualiserLayout, fixture.id) ??
@@ -214,7 +218,7 @@ function listItems(
     return {
       uuid,
       layer: hasMoved ? ownLayer : nodeLayer,
-      parentId: hasMoved ? undefined : node?.parentId,
+      parentId: hasMoved || isRehung ? undefined : node?.parentId,
       matrix: isAsRead ? node.matrix : matrix,
       carries: 'nothing',
       write: (matrix) => fixtureMvrXml(show, fixture, index, files, matrix, node),
