@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
 import { draftPalette } from '../../../../domain/palettes/editing';
+import { testPersonality } from '../../../../domain/patch/test-records';
 import type { Palette, PaletteType } from '../../../../domain/records/palettes';
 import { effect } from '../../../../domain/testing/records';
 import { OutputLoop } from '../../../app/output/output-loop';
@@ -335,6 +336,32 @@ describe('recording a cue', () => {
     });
     await settle();
     expect(record()).toBe('');
+    loop.stop();
+  });
+
+  it('holds the shutter that Locate has opened, for lamps that it lights', async () => {
+    const app = createDesk((show) => {
+      const closed = testPersonality('closed', 'dimmer shutter:beam');
+      const [, shutter] = closed.attributes;
+      const channelSets = [
+        { label: 'Closed', value: 0 },
+        { label: 'Open', value: 12 },
+      ];
+      Object.assign(shutter ?? {}, { homeValue: 0, locateValue: 0, gdtf: { attributeName: 'Shutter1', channelSets } });
+      show.personalities.push(closed);
+      for (const fixture of show.fixtures.slice(0, 2)) fixture.personalityId = 'closed';
+    });
+    const loop = new OutputLoop(app);
+    select(app, '1', '2');
+    locateFixtures(app);
+    await settle();
+    app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+    await settle();
+    setProgrammerValue(app, '1', 'dimmer', 80);
+    setProgrammerValue(app, '2', 'dimmer', 0);
+    recordCueToPlayback(app, 'pb-1-1');
+    const [lit, dark] = ['1', '2'].map((id) => showOf(app).cues[0]?.values[id]);
+    expect([lit?.shutter?.value, dark?.shutter]).toEqual([12, undefined]);
     loop.stop();
   });
 
