@@ -71,7 +71,8 @@ export function RowsInSight({
   };
   for (const item of virtualizer.getVirtualItems()) {
     leaveOut(item.start);
-    rows.push(children(item.index));
+    // Flat, or each row would be another one as soon as the first in sight changes, and a field lose what is typed.
+    rows.push(...[children(item.index)].flat());
     end = item.end;
   }
   leaveOut(virtualizer.getTotalSize());
