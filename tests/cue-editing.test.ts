@@ -108,6 +108,15 @@ test('a running cue is corrected, and its light follows in every window', async 
     return cue?.top >= table?.top && cue.bottom <= table.bottom;
   })()`;
   await second.until(isInSight);
+  // The list moves under a field, and what is typed there stays.
+  const firstPlace = `document.querySelector('.workspace-drawer tr[data-place]').dataset.place`;
+  const place = await second.evaluate<string>(firstPlace);
+  await second.click('.workspace-drawer tr.current .cue-fadeIn input');
+  await second.press('Control+a', '4');
+  await second.evaluate(`document.querySelector('.workspace-drawer .table-region').scrollBy({ top: -90 })`);
+  await second.until(`${firstPlace} !== '${place}'`);
+  expect(await second.evaluate('document.activeElement.value')).toBe('4');
+  await second.press('Escape');
   await second.click(control('global:record'));
   await second.until(`document.querySelector('.workspace-drawer .insertion') && ${isInSight}`);
   // So is the place for a new one at the end, forty cues or not.
