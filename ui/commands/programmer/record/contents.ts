@@ -1,4 +1,7 @@
+import { createCueValue } from '../../../../domain/cues/factories';
 import { collectRecordValues } from '../../../../domain/cues/recording';
+import { isEffectOn } from '../../../../domain/effects/run';
+import { drivenBy } from '../../../../domain/engine/effect-outputs';
 import type { CueValues } from '../../../../domain/records/cues';
 import type { PixelMapperSnapshot } from '../../../../domain/records/pixel-mapper';
 import type { Show } from '../../../../domain/records/show';
@@ -32,6 +35,26 @@ export function valuesToRecord(app: App): CueValues {
     // What a hand has set since then is not on its way anywhere.
     const { source = 'palette' } = programmer.values[targetId]?.[key] ?? {};
     if (recorded && source === 'palette') recorded.value = to;
+  }
+  return values;
+}
+
+/**
+ * The same for a cue, which runs the effects itself. Of what these drive it holds what the hand has set, not the levels and
+ * colours of one moment; movements are recorded without their effects anyway.
+ */
+export function cueValuesToRecord(app: App): CueValues {
+  const values = valuesToRecord(app);
+  const { show } = app.show.getState();
+  const hand = arrivedValues(app);
+  for (const effect of show.effects.filter(isEffectOn)) {
+    for (const { target, attribute } of drivenBy(show, effect)) {
+      const recorded = values[target.id];
+      if (!recorded?.[attribute.key] || attribute.group === 'position') continue;
+      const held = hand[target.id]?.[attribute.key];
+      if (held) recorded[attribute.key] = createCueValue(held.value, held.paletteId);
+      else delete recorded[attribute.key];
+    }
   }
   return values;
 }

@@ -21,7 +21,7 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver, cancelRecording } from '../../modes/record-conflict';
 import { pauseAudioOfStoppedLists } from '../../playback/audio';
 import { takeStoredLevels } from '../../playback/levels';
-import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
+import { cueValuesToRecord, pixelMapperSnapshot, showsPixelMap } from './contents';
 import { noteCueOnHandle, noteDarkLamps, noteStep } from './notes';
 
 // The look that the programmer makes becomes a cue: on a playback handle, on an executor, or as a step of a cue list.
@@ -38,7 +38,7 @@ export function createRecordedCue(app: App, number: number): Cue | undefined {
   const { recordMode } = app.modes.getState();
   const hasPixels = showsPixelMap(app);
   const effects = snapshotRunningEffects(show.effects);
-  const values = valuesToRecord(app);
+  const values = cueValuesToRecord(app);
   if (Object.keys(values).length === 0 && effects.length === 0 && !hasPixels) {
     const dark = noteDarkLamps(app, values);
     app.status.say(`No values match the ${recordMode} record mode${dark}: ${firstSteps[recordMode]}`);

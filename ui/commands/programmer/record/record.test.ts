@@ -365,6 +365,26 @@ describe('recording a cue', () => {
     loop.stop();
   });
 
+  it.each(['channel', 'fixture', 'stage'] as const)(
+    'in mode %s holds no single moment of a chase',
+    async (recordMode) => {
+      const app = createDesk((show) => {
+        show.effects = [effect('dimmer-chase', ['1', '2'])];
+      });
+      app.modes.setState({ recordMode });
+      const loop = new OutputLoop(app);
+      select(app, '1', '2');
+      setProgrammerValue(app, '1', 'red', 100);
+      setProgrammerValue(app, '2', 'dimmer', 30);
+      await settle();
+      recordCueToPlayback(app, 'pb-1-1');
+      const [first, second] = ['1', '2'].map((id) => showOf(app).cues[0]?.values[id]?.dimmer?.value);
+      expect(first).toBeUndefined();
+      expect([30, undefined]).toContain(second);
+      loop.stop();
+    },
+  );
+
   it('says of a cue between others that its effects go on after it', () => {
     const app = createDesk();
     setProgrammerValue(app, '1', 'dimmer', 50);
