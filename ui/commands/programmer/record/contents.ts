@@ -9,6 +9,9 @@ import type { App } from '../../../app/app';
 import { latestOutput } from '../../../app/output/latest-output';
 import { arrivedValues } from '../../../app/programmer-changes';
 
+/** A blind programmer is not on stage. */
+const isHandLeftOut = (app: App) => app.modes.getState().recordMode === 'stage' && app.programmer.getState().live.blind;
+
 /**
  * The values that a recording stores in the record mode of the top bar. A palette that is still fading in is recorded as it
  * will look, not half-way.
@@ -28,8 +31,7 @@ export function valuesToRecord(app: App): CueValues {
     valuesBeforeOptions,
     frames,
   });
-  // A blind programmer is not on stage.
-  if (mode === 'stage' && live.blind) return values;
+  if (isHandLeftOut(app)) return values;
   for (const { targetId, key, to } of arriving) {
     const recorded = values[targetId]?.[key];
     // What a hand has set since then is not on its way anywhere.
@@ -45,6 +47,7 @@ export function valuesToRecord(app: App): CueValues {
  */
 export function cueValuesToRecord(app: App): CueValues {
   const values = valuesToRecord(app);
+  if (isHandLeftOut(app)) return values;
   const { show } = app.show.getState();
   const hand = arrivedValues(app);
   for (const effect of show.effects.filter(isEffectOn)) {
@@ -54,6 +57,7 @@ export function cueValuesToRecord(app: App): CueValues {
       const held = hand[target.id]?.[attribute.key];
       if (held) recorded[attribute.key] = createCueValue(held.value, held.paletteId);
       else delete recorded[attribute.key];
+      if (Object.keys(recorded).length === 0) delete values[target.id];
     }
   }
   return values;
