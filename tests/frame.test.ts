@@ -533,8 +533,12 @@ test('every place can be read, named and reached with the keyboard, dark and lig
   await look('Add Panel');
   await page.click('.panel-types > :nth-child(17)');
   await page.click('.add-control');
+  // It is loaded when it is first needed. Coming late, it would take the next presses.
+  const control = `document.querySelector('.control-item-dialog')`;
+  await page.until(control);
   await look('a control of a layout');
   await page.press('Escape');
+  await page.until(`!${control}`);
   await page.click('.delete-key');
   await page.click('.mode-actions label');
   await look('Delete mode');
