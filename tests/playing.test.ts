@@ -78,6 +78,23 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
   await page.until(`document.querySelector('${fader(2)}').value < 40`);
   await page.click(control('global:cancel'));
 
+  // So does a press on its flash key. A flash that is held when the mode comes on ends with the hand, and records nothing.
+  const space = (type: string) =>
+    page.send('Input.dispatchKeyEvent', { type, key: ' ', text: ' ', windowsVirtualKeyCode: 32 });
+  const level = `document.querySelector('[aria-label="Playbacks"] .playback:nth-child(2) output').textContent`;
+  await page.evaluate(`document.querySelector('${control('playback-handle:2:flash')}').focus()`);
+  await space('keyDown');
+  await page.until(`${level} === '100%'`);
+  await page.evaluate(`document.querySelector('${control('global:record')}').click()`);
+  await space('keyUp');
+  await page.until(`${level} !== '100%'`);
+  expect(await page.evaluate(`Boolean(document.querySelector('[role="dialog"]'))`)).toBe(false);
+  await space('keyDown');
+  await space('keyUp');
+  await page.until(`document.querySelector('[role="dialog"]')?.textContent.includes('Record over')`);
+  expect(await page.evaluate(level)).not.toBe('100%');
+  await page.click('[role="dialog"] [title="Close"]');
+
   // What acts on all the light lies behind the state of the output.
   await page.click('.readout.live');
   await page.click(control('safety:blackout'));

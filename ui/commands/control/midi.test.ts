@@ -3,8 +3,9 @@ import { normaliseMacro } from '../../../domain/macros/normalise';
 import { upsertExecutor } from '../../../domain/playback/executors';
 import { createTestApp, type createTestPage, fakeBridge, settle } from '../../app/testing';
 import { createBridgeMidiAccess } from '../../start/tablet/midi-access';
+import { toggleDeleteMode } from '../modes/global-modes';
 import { selectPlaybackPage } from '../playback/pages';
-import { createDesk, holdOn, levelsOf, listOf, saidBy, showOf, TWO } from '../playback/test-desk';
+import { createDesk, holdOn, levelsOf, listOf, saidBy, showOf, THREE, TWO } from '../playback/test-desk';
 import { controllers } from './controllers';
 import { sendMidiFeedback } from './feedback';
 import {
@@ -111,6 +112,19 @@ describe('a mapped key', () => {
     sendMidi(app, 0xb0, 1, 0);
     sendMidi(app, 0xb0, 1, 127);
     expect([flashOf(app, TWO), flashOf(app, 'there')]).toEqual([100, 0]);
+  });
+
+  it.each(['flash', 'timed-flash'])('for a %s means the playback while Delete is on, and still lets go', (key) => {
+    const app = createDesk((show) => holdOn(show, THREE, { assignedType: 'cue', assignedId: 'cue' }));
+    const before = testMapping('playback-handle:2:flash', { id: 'before' });
+    mapTo(app, before, testMapping(`playback-handle:3:${key}`, { number: 2 }));
+    sendMidi(app, 0x90, 1, 127);
+    toggleDeleteMode(app);
+    sendMidi(app, 0x90, 2, 127);
+    expect([flashOf(app, TWO), flashOf(app, THREE)]).toEqual([100, 0]);
+    expect(app.modes.getState().deleteMarks.playback).toEqual([THREE]);
+    sendMidi(app, 0x80, 1, 0);
+    expect(flashOf(app, TWO)).toBe(0);
   });
 
   it('acts once for each press, on every target that it is mapped to', () => {

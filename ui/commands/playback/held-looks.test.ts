@@ -9,7 +9,7 @@ import { createDesk, saidBy, setProgrammerValue } from '../programmer/test-desk'
 import { jumpCueList, onBackCueList, onGoCueList } from './cue-lists';
 import { beginFaderDrag, endFaderDrag, movePlaybackFader } from './faders';
 
-it('says what stays in a lamp from a later cue or from the hand, after GO, Back and a jump', async () => {
+it('says once what stays in a lamp from a later cue or from the hand, after GO, Back and a jump', async () => {
   const looks: Record<string, number>[] = [{ blue: 100 }, { blue: 100, gobo: 60 }, { blue: 100, gobo: 0 }, {}];
   const app = createDesk((show) => {
     const steps = looks.map((look, index) => {
@@ -30,22 +30,24 @@ it('says what stays in a lamp from a later cue or from the hand, after GO, Back 
   const jump = (stepId: string) => after(() => jumpCueList(app, 'list', stepId));
   expect(await after(() => onGoCueList(app, 'list'))).toBe('Cue list Go');
   expect(await after(() => onGoCueList(app, 'list'))).toBe('Cue list Go');
-  const noGobo = 'No gobo in cue 1 for 1.Spot 1: the last one stays';
-  expect(await after(() => onBackCueList(app, 'list'))).toBe(`Cue list Back. ${noGobo}`);
+  expect(await after(() => onBackCueList(app, 'list'))).toBe(
+    'Cue list Back. No gobo in cue 1 for 1.Spot 1: the last one stays',
+  );
   expect(await jump('2')).toBe('Jumped cue list');
-  expect(await jump('1')).toBe(`Jumped cue list. ${noGobo}`);
-  expect(await jump('3')).toBe('Jumped cue list');
   expect(await jump('1')).toBe('Jumped cue list');
-  setProgrammerValue(app, '1', 'gobo', 60);
-  setProgrammerValue(app, '1', 'pan', 30);
-  setProgrammerValue(app, '1', 'zoom', 80);
-  await settle();
-  app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
-  await settle();
+  const leaveIn = async (id: string, values: Record<string, number>) => {
+    for (const [key, value] of Object.entries(values)) setProgrammerValue(app, id, key, value);
+    await settle();
+    app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+    await settle();
+  };
+  await leaveIn('1', { gobo: 60, pan: 30, zoom: 80 });
   expect(await jump('4')).toBe(
     'Jumped cue list. No colour, gobo, beam width or position in cue 4 for 1.Spot 1: the last ones stay',
   );
-  expect(await jump('3')).toBe('Jumped cue list. No beam width or position in cue 3 for 1.Spot 1: the last ones stay');
+  expect(await jump('3')).toBe('Jumped cue list');
+  await leaveIn('2', { zoom: 80 });
+  expect(await jump('4')).toBe('Jumped cue list. No beam width in cue 4 for 2.Spot 2: the last one stays');
   loop.stop();
 });
 

@@ -12,49 +12,57 @@ import type { App } from '../../app/app';
 import { latestOutput } from '../../app/output/latest-output';
 import { drivingSource } from '../programmer/driving-source';
 import { findPlayback } from './levels';
-import { sayOnce } from './say-once';
+import { tellOnce } from './say-once';
 
 /**
  * What was white when it was recorded comes back blue when a hand has made its lamps blue since, and what had no gobo with
- * that of a later cue; heads point to where an earlier look has sent them. Nobody remembers that. `values` are all that the
- * look brings, also from cues before it: the lamps may not follow them yet.
+ * that of a later cue; heads point to where an earlier look has sent them. Nobody remembers that, but once it was said of a
+ * lamp, people know. `values` are all that the look brings, also from cues before it: the lamps may not follow them yet.
  */
 export function describeHeldLooks(app: App, cue: Cue, values = cue.values): string | undefined {
-  const missing = findMissingParts(app, cue, values, ({ source }) => source === 'LTP hold');
-  const [first, ...others] = missing?.fixtures ?? [];
-  if (!missing || !first) return undefined;
-  const more = others.length > 0 ? ` and ${others.length} more` : '';
-  const stays = missing.parts.length > 1 ? 'the last ones stay' : 'the last one stays';
-  return `No ${listed(missing.parts)} in cue ${cue.number} for ${fixtureDisplayLabel(first)}${more}: ${stays}`;
+  for (const { parts, fixtures } of findMissingParts(app, cue, values, ({ source }) => source === 'LTP hold')) {
+    const subjects = fixtures.flatMap(({ id }) => parts.map((part) => `${part} held in ${id}`));
+    const words = tellOnce(app, subjects, () => {
+      const [first, ...others] = fixtures.map(fixtureDisplayLabel);
+      const more = others.length > 0 ? ` and ${others.length} more` : '';
+      const stays = parts.length > 1 ? 'the last ones stay' : 'the last one stays';
+      return `No ${listed(parts)} in cue ${cue.number} for ${first}${more}: ${stays}`;
+    });
+    if (words) return words;
+  }
+  return undefined;
 }
 
-/** The same of a look on a fader that has come up. Says so once. False when nothing was said. */
+/** The same of a look on a fader that has come up. False when nothing was said. */
 export function noteHeldLook(app: App, playbackId: string): boolean {
   const playback = findPlayback(app, playbackId);
   const cue = playback && playbackCue(app.show.getState().show, playback);
   if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return false;
-  return sayOnce(app, `held look of ${cue.id}`, () => describeHeldLooks(app, cue));
+  const words = describeHeldLooks(app, cue);
+  if (words) app.status.say(words);
+  return words !== undefined;
 }
 
 /** Whether what drives an attribute of a lamp now has nothing to do with the look. */
 type IsForeign = (driver: ChannelSource) => boolean;
 
-/** What lamps that a cue lights show at this moment and `values` don't give them, with all that lack the same. */
-export function findMissingParts(
-  app: App,
-  cue: Cue,
-  values: CueValues,
-  isForeign: IsForeign,
-): { parts: string[]; fixtures: Fixture[] } | undefined {
-  const lacking = app.show.getState().show.fixtures.flatMap((fixture) => {
+interface MissingParts {
+  parts: string[];
+  fixtures: Fixture[];
+}
+
+/** What lamps that a cue lights show at this moment and `values` don't give them. Those that lack the same are together. */
+export function findMissingParts(app: App, cue: Cue, values: CueValues, isForeign: IsForeign): MissingParts[] {
+  const found = new Map<string, MissingParts>();
+  for (const fixture of app.show.getState().show.fixtures) {
     const { value = 0 } = cue.values[fixture.id]?.dimmer ?? {};
     const parts = value > 0 ? missingParts(app, fixture, values, isForeign) : [];
-    return parts.length > 0 ? { fixture, parts } : [];
-  });
-  const [first] = lacking;
-  if (!first) return undefined;
-  const alike = lacking.filter(({ parts }) => listed(parts) === listed(first.parts));
-  return { parts: first.parts, fixtures: alike.map(({ fixture }) => fixture) };
+    if (parts.length === 0) continue;
+    const alike = found.get(listed(parts));
+    if (alike) alike.fixtures.push(fixture);
+    else found.set(listed(parts), { parts, fixtures: [fixture] });
+  }
+  return [...found.values()];
 }
 
 export const listed = (parts: readonly string[]) => parts.join(', ').replace(/, ([^,]*)$/, ' or $1');

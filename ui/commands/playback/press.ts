@@ -26,6 +26,16 @@ export function pressPlaybackHandle(app: App, playback: Playback): void {
   if (!runMacroOf(app, playback)) selectPlayback(app, playback);
 }
 
+/**
+ * A press on a flash key, which is one on its playback while a mode is on: whoever records or deletes doesn't mean to change
+ * the stage. False when no mode is on.
+ */
+export function pressForMode(app: App, playback: Playback): boolean {
+  if (app.modes.getState().globalMode === 'none') return false;
+  pressPlaybackHandle(app, playback);
+  return true;
+}
+
 /** A macro has no light that could be raised: a press runs it. */
 export function runMacroOf(app: App, { assignedType, assignedId }: Playback): boolean {
   if (assignedType !== 'macro' || !assignedId) return false;

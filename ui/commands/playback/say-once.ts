@@ -3,10 +3,16 @@ import { perApp } from '../../app/per-app';
 
 const told = perApp(() => new Set<string>());
 
-/** What somebody has to know of a cue or a master, the first time only. */
-export function tellOnce(app: App, subject: string, look: () => string | undefined): string | undefined {
-  const words = told(app).has(subject) ? undefined : look();
-  if (words !== undefined) told(app).add(subject);
+/** What somebody has to know of a cue, a master or some lamps, the first time only. Of several subjects one that is new is enough. */
+export function tellOnce(
+  app: App,
+  subject: string | readonly string[],
+  look: () => string | undefined,
+): string | undefined {
+  const subjects = [subject].flat();
+  const known = told(app);
+  const words = subjects.every((each) => known.has(each)) ? undefined : look();
+  if (words !== undefined) for (const each of subjects) known.add(each);
   return words;
 }
 

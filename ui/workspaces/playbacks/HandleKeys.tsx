@@ -7,7 +7,7 @@ import { useSlice } from '../../app/store';
 import { onBackCueList, onGoCueList } from '../../commands/playback/cue-lists';
 import { holdPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
 import { adjustSpeedMasterTempo } from '../../commands/playback/masters';
-import { pressPlaybackHandle } from '../../commands/playback/press';
+import { pressForMode, pressPlaybackHandle } from '../../commands/playback/press';
 import { useHold } from '../../commands/playback/use-hold';
 import { control, IconKey, Key } from '../../shared';
 
@@ -69,14 +69,14 @@ export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysPr
   }
   return (
     <>
-      {!hideFlash && <FlashKey playbackId={id} aria-label={`Flash ${name}`} {...target('flash', 'flash')} />}
+      {!hideFlash && <FlashKey playback={playback} aria-label={`Flash ${name}`} {...target('flash', 'flash')} />}
       {!hideTimedFlash && (
         <IconKey
           icon={Timer}
           label="Timed flash"
           aria-label={`Timed flash ${name}`}
           {...target('timed-flash', 'timed flash')}
-          onClick={() => timedFlashPlayback(app, id)}
+          onClick={() => pressForMode(app, playback) || timedFlashPlayback(app, id)}
         />
       )}
     </>
@@ -101,11 +101,17 @@ function RunKey({ playback }: { playback: Playback }) {
   );
 }
 
-function FlashKey({ playbackId, ...key }: ComponentProps<'button'> & { playbackId: string }) {
+function FlashKey({ playback, ...key }: ComponentProps<'button'> & { playback: Playback }) {
   const app = useApp();
-  const hold = useHold((isHeld) => holdPlaybackFlash(app, playbackId, isHeld ? 100 : 0));
+  const hold = useHold((isHeld) => holdPlaybackFlash(app, playback.id, isHeld ? 100 : 0));
   return (
-    <Key title="Flash" data-touch-drag-scroll-ignore="true" {...key} {...hold}>
+    <Key
+      title="Flash"
+      data-touch-drag-scroll-ignore="true"
+      {...key}
+      {...hold}
+      onClick={() => pressForMode(app, playback)}
+    >
       F
     </Key>
   );

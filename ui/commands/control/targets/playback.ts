@@ -14,7 +14,7 @@ import { setPlaybackFlash, timedFlashPlayback } from '../../playback/flashes';
 import { currentLevel, findPlayback } from '../../playback/levels';
 import { setMasterLevel } from '../../playback/masters';
 import { markPlaybackPageForDelete, selectPlaybackPage, stepPlaybackPage } from '../../playback/pages';
-import { pressPlaybackHandle } from '../../playback/press';
+import { pressForMode, pressPlaybackHandle } from '../../playback/press';
 import { releasePlayback } from '../../playback/release';
 import { type ControlInput, hasNoState, isOff, type TargetRow, type TargetRows } from './row';
 
@@ -47,6 +47,10 @@ function flash(app: App, playback: Playback | undefined, input: ControlInput): v
     if (pressEdge) onGoCueList(app, cueListId);
     return;
   }
+  if (!held && app.modes.getState().globalMode !== 'none') {
+    if (pressEdge) pressPlaybackHandle(app, flashed);
+    return;
+  }
   if (isLetGo(mapping, input)) lit.delete(mapping.id);
   else lit.set(mapping.id, flashed.id);
   setPlaybackFlash(app, flashed.id, clampPercent(value));
@@ -55,7 +59,7 @@ function flash(app: App, playback: Playback | undefined, input: ControlInput): v
 function timedFlash(app: App, playback: Playback | undefined): void {
   const cueListId = playback && cueListOf(playback);
   if (cueListId !== undefined) onBackCueList(app, cueListId);
-  else if (playback) timedFlashPlayback(app, playback.id);
+  else if (playback && !pressForMode(app, playback)) timedFlashPlayback(app, playback.id);
 }
 
 const moveFader = (app: App, playback: Playback | undefined, { value }: ControlInput) =>

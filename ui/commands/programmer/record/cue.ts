@@ -159,7 +159,7 @@ export function recordCueToExecutor(app: App, executorNumber: number): void {
     `Record Cue ${cue.number} to executor ${executorNumber}`,
   );
   takeStoredLevels(app, [playbackId]);
-  app.status.say(`Recorded Cue ${cue.number} to executor ${executorNumber}${stays}${noteCueOnHandle(app, playbackId)}`);
+  app.status.say(`Recorded Cue ${cue.number} to executor ${executorNumber}${noteCueOnHandle(app, playbackId)}${stays}`);
   endRecordMode(app);
 }
 

@@ -1,4 +1,4 @@
-import { counted } from '../../../../domain/core/text';
+import { capitalise, counted } from '../../../../domain/core/text';
 import { fadeInOf } from '../../../../domain/cues/cue-timing';
 import { programmerCueValues } from '../../../../domain/cues/factories';
 import { storedLevel } from '../../../../domain/cues/stored-level';
@@ -32,6 +32,12 @@ import { isSomethingToClear } from '../clear';
 
 // Some of what is on stage plays otherwise once it is recorded. That is said together with the recording.
 
+/** Whoever has once chosen Fixture or Stage soon forgets it, and goes on recording whole lamps. */
+export function noteRecordMode(app: App): string {
+  const { recordMode } = app.modes.getState();
+  return recordMode === 'channel' ? '' : ` in ${capitalise(recordMode)} mode`;
+}
+
 /** Of a cue on a handle, to be put after what is said about its recording. */
 export function noteCueOnHandle(app: App, playbackId: string): string {
   const { show } = app.show.getState();
@@ -41,12 +47,13 @@ export function noteCueOnHandle(app: App, playbackId: string): string {
   const isMixed = mixesColour(show, cue, handle);
   const colour = isMixed ? '. Its colour mixes with that of other cues; Replace (LTP) shows it alone' : '';
   const driven = cue.effects.flatMap((effect) => (effect.enabled ? drivenBy(show, effect) : []));
-  return firstTwo([
+  const notes = firstTwo([
     () => noteDarkLamps(app, cue.values),
     () => noteBlind(app),
     () => noteDimmerEffects(show, cue, cue.values, handle, isMixed) || colour,
     () => noteMissingParts(app, cue, cue.values, driven, 'playbacks'),
   ]);
+  return noteRecordMode(app) + notes;
 }
 
 /** The same of a step. What earlier steps have lit goes on there. */
@@ -59,7 +66,7 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   const handle = show.playbacks.find(
     ({ assignedType: type, assignedId: id }) => type === 'cue-list' && id === cueList.id,
   );
-  return firstTwo([
+  const notes = firstTwo([
     () => noteDarkLamps(app, values),
     () => noteBlind(app),
     () => noteDimmerEffects(show, step.cue, values, handle),
@@ -76,6 +83,7 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
     () => noteEffectsGoOn(show, cueList, place),
     () => noteFade(app, step, cueList.steps[place - 1]),
   ]);
+  return noteRecordMode(app) + notes;
 }
 
 /** Nobody reads more than two at a time; what matters most goes first. */
@@ -144,10 +152,16 @@ function noteLampsLeftLit(app: App, recorded: CueValues, tracked: CueValues, cue
     ...chased.flatMap(({ target, attribute }) => (attribute.group === 'intensity' ? target.id : [])),
   ];
   const left = lit.filter((id) => storedLevel(recorded, id) === undefined && output.value(id, 'dimmer') === 0);
-  const count = new Set(left.map(baseFixtureId)).size;
-  if (count === 0) return '';
-  const [stays, them] = count === 1 ? ['stays', 'it'] : ['stay', 'them'];
-  return `. ${counted(count, 'lamp')} ${stays} lit from earlier cues: record ${them} at 0 to darken ${them}`;
+  const earlier = cueList.steps.slice(0, place);
+  const litBy = (id: string) => earlier.findLast(({ cue }) => storedLevel(cue.values, id) !== undefined)?.id;
+  // Whoever wants them lit, or knows by now, reads it of no cue after that.
+  const subjects = left.map((id) => `${id} left lit by ${litBy(id) ?? cueList.id}`);
+  const words = tellOnce(app, subjects, () => {
+    const count = new Set(left.map(baseFixtureId)).size;
+    const [stays, them] = count === 1 ? ['stays', 'it'] : ['stay', 'them'];
+    return `. ${counted(count, 'lamp')} ${stays} lit from earlier cues: record ${them} at 0 to darken ${them}`;
+  });
+  return words ?? '';
 }
 
 /** A colour alone, recorded behind a blackout: what is bright now, by another cue, is dark there. */
@@ -179,13 +193,13 @@ function noteMissingParts(
     // Pixels are recorded as a look of their own.
     valueGenerator !== 'Pixel Mapper' &&
     !driven.some(({ target, attribute }) => target.fixture.id === baseFixtureId(fixtureId) && attribute.key === key);
-  const missing = findMissingParts(app, cue, tracked, isForeign);
-  if (!missing) return '';
-  const { fixtures } = missing;
-  const parts = listed(missing.parts);
-  const lamps = `${counted(fixtures.length, 'lamp')} ${fixtures.length === 1 ? 'has' : 'have'}`;
-  const words = `. ${lamps} no ${parts} in it: record in Fixture mode`;
-  return tellOnce(app, `${parts} missing in ${subject}`, () => words) ?? '';
+  for (const { parts, fixtures } of findMissingParts(app, cue, tracked, isForeign)) {
+    const subjects = parts.map((part) => `${part} missing in ${subject}`);
+    const lamps = `${counted(fixtures.length, 'lamp')} ${fixtures.length === 1 ? 'has' : 'have'}`;
+    const words = `. ${lamps} no ${listed(parts)} in it: record in Fixture mode`;
+    if (tellOnce(app, subjects, () => words)) return words;
+  }
+  return '';
 }
 
 /** Whoever sets the Fade Time of the top bar may well mean the cue, and between cues that fade a cut is seldom wanted. */

@@ -108,7 +108,7 @@ describe('recording a palette', () => {
     setProgrammerValue(app, '2', 'pan', 37);
     expect(said('position')).toBe('Recorded position palette 2');
     app.modes.setState({ recordMode: 'fixture' });
-    expect(said('colour')).toBe('Recorded colour palette 1');
+    expect(said('colour')).toBe('Recorded colour palette 1 in Fixture mode');
   });
 
   it.each([
@@ -328,7 +328,7 @@ describe('recording a cue', () => {
     recordCueToPlayback(app, 'pb-1-1');
     expect(saidBy(app)).toContain(missing);
     app.modes.setState({ recordMode: 'fixture' });
-    expect(record()).toBe('');
+    expect(record()).toBe(' in Fixture mode');
     expect(showOf(app).cueLists.at(-1)?.steps[0]?.cue.values['1']?.blue?.value).toBe(100);
     app.modes.setState({ recordMode: 'channel' });
     editShow(app, (show) => {
@@ -411,10 +411,12 @@ describe('recording a cue', () => {
     await settle();
     recordCueToCueList(app, listId);
     expect(saidBy(app)).toContain('List 1. 2 lamps stay lit from earlier cues: record them at 0 to darken them');
+    recordCueToCueList(app, listId);
+    expect(saidBy(app)).toBe('Recorded Cue 3 into Cue List 1');
     for (const id of ['1', '2']) setProgrammerValue(app, id, 'dimmer', 0);
     await settle();
     recordCueToCueList(app, listId);
-    expect(saidBy(app)).toBe('Recorded Cue 3 into Cue List 1');
+    expect(saidBy(app)).toBe('Recorded Cue 4 into Cue List 1');
     // A colour over another cue's light has none of its own.
     editShow(app, (show) => {
       show.cues = show.cues.slice(0, 1);
