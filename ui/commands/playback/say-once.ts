@@ -3,7 +3,7 @@ import { perApp } from '../../app/per-app';
 
 const told = perApp(() => new Set<string>());
 
-/** What somebody has to know of a cue, a master or some lamps, the first time only. Of several subjects one that is new is enough. */
+/** What somebody has to know of a cue, a master or lamps, the first time only: of several, while one is new. */
 export function tellOnce(
   app: App,
   subject: string | readonly string[],
