@@ -43,6 +43,10 @@ export function drivenBy(show: Show, effect: EffectInstance): DrivenAttribute[] 
   });
 }
 
+/** The targets whose levels are among them: they have light while the effect runs. */
+export const litTargets = (driven: readonly DrivenAttribute[]): string[] =>
+  driven.flatMap(({ target, attribute }) => (attribute.group === 'intensity' ? target.id : []));
+
 /**
  * Whether a later step has set what an effect of an earlier one drives. That is so for light and colours: heads and beams go
  * on moving, around their new place. A cell without a value of its own has its fixture's.

@@ -57,15 +57,18 @@ export function replacedByLocate(show: Show, values: ProgrammerValues): Attribut
 
 /**
  * Shutters that a lamp rests behind and that Locate has opened, for the lamps that a look lights. Nobody thinks of them since:
- * without them the look is dark wherever no lamp was located first. `shown` tells what the lamps do now.
+ * without them the look is dark wherever no lamp was located first. `chased` are targets that effects of the look light, and
+ * `shown` tells what the lamps do now.
  */
 export function openedShutters(
   show: Show,
   look: CueValues,
+  chased: readonly string[],
   shown: (targetId: string, key: string) => number | undefined,
 ): CueValues {
   const opened: CueValues = createRecord();
-  const lit = new Set(Object.keys(look).flatMap((id) => ((look[id]?.dimmer?.value ?? 0) > 0 ? baseFixtureId(id) : [])));
+  const raised = Object.keys(look).filter((id) => (look[id]?.dimmer?.value ?? 0) > 0);
+  const lit = new Set([...raised, ...chased].map(baseFixtureId));
   for (const fixture of show.fixtures.filter(({ id }) => lit.has(id))) {
     for (const { suffix, attributes } of fixtureUnits(fixturePersonality(show, fixture))) {
       const id = fixture.id + suffix;

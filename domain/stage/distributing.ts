@@ -6,8 +6,15 @@ import type { Show } from '../records/show';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../records/visualiser';
 import { layoutPlacements } from './layouts';
 import { fixturePosition3D, movePlacement } from './placement';
-import { type DistributionMode, drawnPlaces, inOrder, type PlaceAlong, placesAlong } from './positioning';
-import { endsOfBoom, steelOfLocation } from './steel';
+import {
+  type DistributionMode,
+  drawnPlaces,
+  inOrder,
+  isPlannedBoom,
+  type PlaceAlong,
+  placesAlong,
+  placeUpBoom,
+} from './positioning';
 import { defaultTrimHeight, isTrussLayoutType } from './trusses';
 
 type Stage = Pick<Show, 'fixtures' | 'patchLocations' | 'sceneObjects'>;
@@ -71,17 +78,18 @@ function slotsAlong(
 }
 
 /**
- * Lines along which lamps of the location may hang. Its truss can be straight where the plan shows a curve, and a boom
- * lies on the plan until somebody says how high its lamps hang.
+ * Lines along which lamps of the location may hang, the likeliest first. Its truss can be straight where the plan shows a
+ * curve, and a boom of the desk's own lies on the plan until somebody says how high its lamps hang.
  */
 function linesOf(show: Stage, location: PatchLocation): PlaceAlong[] {
   const { layoutType } = location;
-  const own = placesAlong(show, location);
   if (layoutType === 'vertical-boom') {
-    const { low, high } = endsOfBoom(show, steelOfLocation(show, location), location);
-    const foot = own(0, 1);
-    return [own, (index, count) => ({ ...foot, elevation: low + spreadPosition(index, count) * (high - low) })];
+    const place = placeUpBoom(show, location);
+    const upright: PlaceAlong = (index, count) => place(spreadPosition(index, count));
+    const lying = drawnPlaces(show, location);
+    return isPlannedBoom(location) ? [upright, lying] : [lying, upright];
   }
+  const own = placesAlong(show, location);
   const isBent = isTrussLayoutType(layoutType) && layoutType !== 'straight-truss';
   return isBent ? [own, drawnPlaces(show, location)] : [own];
 }

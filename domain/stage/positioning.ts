@@ -10,7 +10,7 @@ import { sortedPatchLocations } from './locations';
 import { fixturePosition3D } from './placement';
 import { shownLayout } from './shown-layout';
 import { floorUnder, highestStand } from './stands';
-import { endsOfSteel, plannedSteel } from './steel';
+import { endsOfBoom, endsOfSteel, plannedSteel, steelOfLocation } from './steel';
 import { defaultTrimHeight, isFloorLayoutType, isTrussLayoutType } from './trusses';
 
 /**
@@ -67,6 +67,11 @@ export function placesAlong(stage: Pick<Show, 'patchLocations' | 'sceneObjects'>
     return (index, count, trussChord, inset) =>
       positionAlongSceneObject(location, object, spreadPosition(index, count, inset), trussChord);
   }
+  if (isPlannedBoom(location)) {
+    const place = placeUpBoom(stage, location);
+    // Both ends stay free: none of them lies on the floor.
+    return (index, count) => place(spreadPosition(index, count, true));
+  }
   const drawn = drawnPlaces(stage, location);
   if (isFloorLayoutType(location.layoutType)) {
     return (...slot) => {
@@ -84,6 +89,21 @@ export function placesAlong(stage: Pick<Show, 'patchLocations' | 'sceneObjects'>
     const elevation = left + spreadPosition(index, count, inset) * (right - left);
     return { ...drawn(index, count, trussChord, inset), elevation };
   };
+}
+
+/** A boom of the desk's own lies on the plan, where its lamps are seen side by side. One from a plan stands. */
+export const isPlannedBoom = ({ layoutType, plannedLayoutType }: PatchLocation) =>
+  layoutType === 'vertical-boom' && plannedLayoutType === layoutType;
+
+/** From the foot of a boom, at 0, to its top, at 1. */
+export function placeUpBoom(
+  stage: Pick<Show, 'patchLocations' | 'sceneObjects'>,
+  location: PatchLocation,
+): (along: number) => VisualiserLayoutPosition {
+  const { low, high } = endsOfBoom(stage, steelOfLocation(stage, location), location);
+  const drawn = drawnPlaces(stage, location)(0, 1);
+  const { visualiserX: x = drawn.x, visualiserY: y = drawn.y } = location;
+  return (along) => ({ ...drawn, x, y, elevation: low + along * (high - low) });
 }
 
 /** The same along the line that the plan shows for the location. */

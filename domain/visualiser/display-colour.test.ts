@@ -20,7 +20,20 @@ const part = (name: string, type: string, ...children: GdtfGeometry[]): GdtfGeom
 const partDimmer = (key: string, channel: number, geometry: string) =>
   testAttribute(key, channel, { group: 'intensity', gdtf: { attributeName: 'Dimmer', geometry } });
 
+const shutter = (channel: number) => {
+  const sets = [
+    { label: 'Closed', value: 0, dmxFrom: 0, dmxTo: 31 },
+    { label: 'Open', value: 13, dmxFrom: 32, dmxTo: 63 },
+    { label: 'Strobe', value: 26, dmxFrom: 64, dmxTo: 255 },
+  ];
+  return testAttribute('shutter:beam', channel, { gdtf: { attributeName: 'Shutter1', channelSets: sets } });
+};
+
 const types = [
+  testPersonality('shuttered', '', { attributes: [testAttribute('dimmer', 1), shutter(2)] }),
+  testPersonality('blinder', 'dimmer', {
+    segments: [2, 3].map((channel) => ({ id: `${channel}`, name: '', attributes: [shutter(channel)] })),
+  }),
   testPersonality('head', '', {
     attributes: [partDimmer('field', 1, 'Field'), partDimmer('flower', 2, 'Flower'), partDimmer('dimmer', 3, 'Head')],
     metadata: { gdtfGeometries: [part('Head', 'Axis', part('Field', 'Geometry', part('Flower', 'Beam')))] },
@@ -63,6 +76,10 @@ it.each([
   ['head', [255, 0, 51], 'rgb(51, 51, 51)', 'rgb(255, 255, 255)', 20],
   ['bar', [128, 255, 0, 0, 0, 0, 255], 'rgb(64, 0, 64)', 'rgb(127, 0, 127)', 50],
   ['wheel', [255, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
+  ['shuttered', [255, 0], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],
+  ['shuttered', [255, 40], 'rgb(255, 255, 255)', 'rgb(255, 255, 255)', 100],
+  ['shuttered', [255, 100], 'rgb(255, 255, 255)', 'rgb(255, 255, 255)', 100],
+  ['blinder', [255, 0, 40], 'rgb(127, 127, 127)', 'rgb(255, 255, 255)', 50],
 ])('a %s fixture with %j shines in %s, %s at full, at %i %%', (personalityId, channels, css, colour, intensity) => {
   expect(computeFixtureDisplayColour(...lit(personalityId, channels))).toEqual({ css, colour, intensity });
 });

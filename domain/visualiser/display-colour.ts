@@ -18,6 +18,7 @@ import type { DmxFrame } from '../records/light';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { fixturePersonality } from '../show/show-index';
+import { LampOptics, withFallbacks } from './lamp-optics';
 import { intensityFromDmx, isCalledMaster, type ReadPercent } from './light-from-dmx';
 
 /** What a lamp looks like. */
@@ -46,8 +47,23 @@ export function computeFixtureDisplayColour(
   fixture: Fixture,
 ): DisplayColour {
   const read = sentTo(frames, fixture);
-  return describe(lampLights(fixturePersonality(show, fixture)).map((light) => light.read(read)));
+  const personality = fixturePersonality(show, fixture);
+  const optics = lampOptics(personality);
+  const lights = lampLights(personality).map((light, index) => {
+    const { red, green, blue } = light.read(read);
+    // What has no colour stays raised and black, which is how the missing colour is noticed.
+    return red + green + blue > 0 && optics[index]?.isClosed(read) ? dark : light;
+  });
+  return describe(lights);
 }
+
+const dark = { red: 0, green: 0, blue: 0, intensity: 0 };
+
+/** What stands before each of `lampLights`. */
+const lampOptics = memoised(({ attributes, segments = [] }: Personality): readonly LampOptics[] => {
+  const cells = segments.map((cell) => new LampOptics(withFallbacks(cell.attributes, attributes)));
+  return cells.length > 0 ? cells : [new LampOptics(attributes)];
+});
 
 /** What a dark lamp lacks: a colour, without which no dimmer makes it shine, or only its dimmer. */
 export function whatIsMissing(personality: Personality, read: ReadPercent): 'colour' | 'dimmer' | undefined {
@@ -228,7 +244,7 @@ function masterDimmerTest(shared: readonly Attribute[], channel: number | null |
 }
 
 /** The mean of all cells. */
-function describe(lights: readonly LampLight[]): DisplayColour {
+function describe(lights: readonly (typeof dark)[]): DisplayColour {
   const mean = (key: 'red' | 'green' | 'blue' | 'intensity') =>
     lights.reduce((sum, light) => sum + light[key], 0) / lights.length;
   const [red, green, blue, intensity] = [mean('red'), mean('green'), mean('blue'), mean('intensity')];

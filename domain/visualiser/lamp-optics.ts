@@ -75,6 +75,7 @@ export class LampOptics {
   readonly prisms: readonly WheelState[];
   private readonly channels: readonly LampChannel[];
   private readonly wayChannels: readonly LampChannel[];
+  private readonly shutters: readonly LampChannel[];
   private readonly bladeParts: readonly Attribute[];
 
   constructor(attributes: readonly Attribute[]) {
@@ -86,6 +87,7 @@ export class LampOptics {
       .filter(({ functions }) => functions.some(({ role }) => role));
     const turning = this.channels.filter(({ functions }) => functions.some(({ role }) => isWayRole(role)));
     this.wayChannels = turning.every((channel) => this.onlyTurns(channel)) ? turning : [];
+    this.shutters = this.channels.filter(({ functions }) => functions.some(({ role }) => role?.device === 'shutter'));
     this.gobos = this.wheelsOf('gobo');
     this.animations = this.wheelsOf('animation');
     this.prisms = this.wheelsOf('prism');
@@ -127,6 +129,13 @@ export class LampOptics {
     return this;
   }
 
+  /** Whether a shutter keeps all light in. Reads nothing else. */
+  isClosed(read: ReadPercent): boolean {
+    this.resetShutter();
+    this.readChannels(this.shutters, read);
+    return this.strobeStyle === 'closed';
+  }
+
   private readChannels(channels: readonly LampChannel[], read: ReadPercent): void {
     for (const channel of channels) {
       const percent = clampPercent(read(channel.attribute));
@@ -162,11 +171,15 @@ export class LampOptics {
     this.goboScale = 1;
     this.goboX = 0;
     this.goboY = 0;
-    this.strobeHz = 0;
-    this.strobeStyle = 'open';
+    this.resetShutter();
     for (const wheel of this.gobos) wheel.reset();
     for (const wheel of this.animations) wheel.reset();
     for (const wheel of this.prisms) wheel.reset();
+  }
+
+  private resetShutter(): void {
+    this.strobeHz = 0;
+    this.strobeStyle = 'open';
   }
 
   private apply(channel: LampChannel, active: LampFunction, stretch: LampStretch, raw: number, percent: number): void {
@@ -250,6 +263,12 @@ export class LampOptics {
       wheel.shakeSpeed = isShaken ? slowestShake + (fastestShake - slowestShake) * placeWithin(stretch, raw) : 0;
     }
   }
+}
+
+/** A cell's own attributes, and those of its fixture that it has no others for. */
+export function withFallbacks(first: readonly Attribute[], others: readonly Attribute[] = []): Attribute[] {
+  const keys = new Set(first.map(({ key }) => key));
+  return [...first, ...others.filter(({ key }) => !keys.has(key))];
 }
 
 const isWayRole = (role: LampRole | undefined) => role?.device === 'pan' || role?.device === 'tilt';

@@ -5,7 +5,7 @@ import { type FixtureBeam, resolveFixtureBeams } from './beam-sources';
 import { LampLight, lampLights } from './display-colour';
 import { buildGdtfFixtureModel } from './gdtf-models';
 import type { LampStretch } from './lamp-functions';
-import { LampOptics, type WheelState } from './lamp-optics';
+import { LampOptics, type WheelState, withFallbacks } from './lamp-optics';
 import { type GoboNumbers, type LampReader, lampCellCount, lampCellValueCount, lampValue } from './lamp-values';
 import { type LiveAttribute, LiveChannels, readLive } from './live-channels';
 
@@ -54,7 +54,7 @@ class Reader implements LampReader {
       ? [new LampLight(attributes, others, beam.masterDimmerChannel)]
       : inOrderAcross(segments, lampLights({ ...personality, attributes, segments }));
     this.cellCount = this.lights.length > 1 ? Math.min(lampCellCount, this.lights.length) : 0;
-    this.optics = new LampOptics(withoutKeysOf(attributes, others));
+    this.optics = new LampOptics(withFallbacks(attributes, others));
     const { physical } = beam ?? resolveFixtureBeams(personality, buildGdtfFixtureModel(personality))[0] ?? {};
     this.zoom = physical?.fieldAngle ?? physical?.beamAngle ?? defaultZoom;
     for (const { slot, device, wheel } of this.optics.pictures) {
@@ -207,11 +207,6 @@ function nextInBeam(wheels: readonly WheelState[], after: WheelState | undefined
     isPast ||= wheel === after;
   }
   return undefined;
-}
-
-function withoutKeysOf(first: readonly Attribute[], others: readonly Attribute[] = []): Attribute[] {
-  const keys = new Set(first.map(({ key }) => key));
-  return [...first, ...others.filter(({ key }) => !keys.has(key))];
 }
 
 /** The lights of the cells as they stand side by side, when that is known. */

@@ -264,4 +264,14 @@ it('takes a boom in pieces as one with its lamps, wherever somebody or the next 
   await bring(-3000);
   expectAt(-3);
   expect(app.dialogs.getState().question?.text).toContain('Booms elsewhere than before: Boom');
+
+  editShow(app, (show) => {
+    const locationId = show.patchLocations.find(({ name }) => name === 'Boom')?.id;
+    show.fixtures.push(testFixture('own', { locationId, fixtureNumber: 99 }));
+    autoPositionFixturesOnLocations(show, [locationId ?? '']);
+  });
+  // It reaches from 1 to 5 m.
+  const places = Object.values(activePlacements(app.show.getState().show)).map((place) => fixturePosition3D(place));
+  const thirds = [7 / 3, 11 / 3].map((y) => ({ x: expect.closeTo(-3), y: expect.closeTo(y), z: expect.closeTo(0) }));
+  expect(places).toEqual(thirds);
 });

@@ -3,6 +3,7 @@ import { firstFreeCueNumber, suggestInsertCueNumber } from '../../../../domain/c
 import { mergeCueRecording } from '../../../../domain/cues/recording';
 import { insertCueListStep } from '../../../../domain/cues/steps';
 import { snapshotRunningEffects } from '../../../../domain/effects/snapshots';
+import { drivenBy, litTargets } from '../../../../domain/engine/effect-outputs';
 import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
 import { executorPlayback, upsertExecutor } from '../../../../domain/playback/executors';
 import { emptyHandle } from '../../../../domain/playback/handles';
@@ -45,7 +46,8 @@ export function createRecordedCue(app: App, number: number): Cue | undefined {
     return undefined;
   }
   const output = latestOutput(app);
-  const shutters = openedShutters(show, values, (targetId, key) => output.storableValue(targetId, key));
+  const chased = litTargets(effects.flatMap((effect) => drivenBy(show, effect)));
+  const shutters = openedShutters(show, values, chased, (targetId, key) => output.storableValue(targetId, key));
   for (const [id, opened] of Object.entries(shutters)) values[id] = { ...values[id], ...opened };
   const pixels = hasPixels ? pixelMapperSnapshot(show) : undefined;
   const programmer = app.programmer.getState().live;

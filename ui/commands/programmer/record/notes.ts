@@ -9,6 +9,7 @@ import {
   drivenBy,
   isDimming,
   isTakenOver,
+  litTargets,
   outputKeys,
 } from '../../../../domain/engine/effect-outputs';
 import { trackCueListValues, trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
@@ -63,6 +64,7 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   const step = cueList?.steps[place];
   if (!cueList || !step) return '';
   const values = trackedStepValues(cueList, place);
+  const driven = drivenInStep(show, cueList, place, () => true);
   const handle = show.playbacks.find(
     ({ assignedType: type, assignedId: id }) => type === 'cue-list' && id === cueList.id,
   );
@@ -71,15 +73,8 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
     () => noteBlind(app),
     () => noteDimmerEffects(show, step.cue, values, handle),
     () => noteLampsLeftLit(app, step.cue.values, values, cueList, place),
-    () => noteLampsLeftDark(app, step.cue.values, values),
-    () =>
-      noteMissingParts(
-        app,
-        step.cue,
-        values,
-        drivenInStep(show, cueList, place, () => true),
-        cueList.id,
-      ),
+    () => noteLampsLeftDark(app, step.cue.values, values, driven),
+    () => noteMissingParts(app, step.cue, values, driven, cueList.id),
     () => noteEffectsGoOn(show, cueList, place),
     () => noteFade(app, step, cueList.steps[place - 1]),
   ]);
@@ -147,10 +142,7 @@ export function noteLampsLeftOut(app: App, type: PaletteType, recorded: CueValue
 function noteLampsLeftLit(app: App, recorded: CueValues, tracked: CueValues, cueList: CueList, place: number): string {
   const output = latestOutput(app);
   const chased = drivenInStep(app.show.getState().show, cueList, place, (origin) => origin < place);
-  const lit = [
-    ...Object.keys(tracked).filter((id) => isLit(tracked, id)),
-    ...chased.flatMap(({ target, attribute }) => (attribute.group === 'intensity' ? target.id : [])),
-  ];
+  const lit = [...Object.keys(tracked).filter((id) => isLit(tracked, id)), ...litTargets(chased)];
   const left = lit.filter((id) => storedLevel(recorded, id) === undefined && output.value(id, 'dimmer') === 0);
   const earlier = cueList.steps.slice(0, place);
   const litBy = (id: string) => earlier.findLast(({ cue }) => storedLevel(cue.values, id) !== undefined)?.id;
@@ -165,14 +157,20 @@ function noteLampsLeftLit(app: App, recorded: CueValues, tracked: CueValues, cue
 }
 
 /** A colour alone, recorded behind a blackout: what is bright now, by another cue, is dark there. */
-function noteLampsLeftDark(app: App, recorded: CueValues, tracked: CueValues): string {
+function noteLampsLeftDark(
+  app: App,
+  recorded: CueValues,
+  tracked: CueValues,
+  driven: readonly DrivenAttribute[],
+): string {
   const { show } = app.show.getState();
   const { live } = app.programmer.getState();
   const output = latestOutput(app);
   const isLeft = (id: string) =>
     !isLit(tracked, id) && !recorded[id]?.dimmer && !live.values[id]?.dimmer && (output.value(id, 'dimmer') ?? 0) > 0;
   const left = Object.keys(recorded).filter((id) => targetAttribute(show, id, 'dimmer') && isLeft(id));
-  const count = new Set(left.map(baseFixtureId)).size;
+  const chased = new Set(litTargets(driven).map(baseFixtureId));
+  const count = new Set(left.map(baseFixtureId).filter((id) => !chased.has(id))).size;
   if (count === 0) return '';
   const [is, their] = count === 1 ? ['is', 'its'] : ['are', 'their'];
   return `. ${counted(count, 'lamp')} ${is} dark in it: record ${their} dimmer too`;

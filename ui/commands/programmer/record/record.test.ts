@@ -339,7 +339,7 @@ describe('recording a cue', () => {
     loop.stop();
   });
 
-  it('holds the shutter that Locate has opened, for lamps that it lights', async () => {
+  it('holds the shutter that Locate has opened, for lamps that it lights or that its effects do', async () => {
     const app = createDesk((show) => {
       const closed = testPersonality('closed', 'dimmer shutter:beam');
       const [, shutter] = closed.attributes;
@@ -362,6 +362,15 @@ describe('recording a cue', () => {
     recordCueToPlayback(app, 'pb-1-1');
     const [lit, dark] = ['1', '2'].map((id) => showOf(app).cues[0]?.values[id]);
     expect([lit?.shutter?.value, dark?.shutter]).toEqual([12, undefined]);
+
+    app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+    editShow(app, (show) => {
+      show.effects = [effect('dimmer-chase', ['2'])];
+    });
+    await settle();
+    recordCueToCueList(app, showOf(app).cueLists[0]?.id);
+    expect(showOf(app).cues.at(-1)?.values).toEqual({ 2: { shutter: { value: 12 } } });
+    expect(saidBy(app)).toBe('Recorded Cue 1 into Cue List 1');
     loop.stop();
   });
 
