@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { upsertExecutor } from '../playback/executors';
-import type { Cue, CueList, CueListStep } from '../records/cues';
+import type { Cue, CueList, CueListStep, TimingCurve } from '../records/cues';
 import type { EngineResult } from '../records/light';
 import type { Playback } from '../records/playback';
 import { Desk } from '../testing/desk';
@@ -845,4 +845,66 @@ it.each<[string, Partial<Cue>, number[], number[], number]>([
   for (const [place, pan] of back.entries()) expectPan(Math.max(0, 75 - 25 * place), pan);
   setLook({ level: 0, activatedAt: desk.now });
   expectPan(40, byHand);
+});
+
+describe('a GO leaves what its cue does not hold to finish in its own time', () => {
+  const up = { dimmer: 100, pan: 90 };
+  const down = { dimmer: 10, pan: 10 };
+
+  /** A cue of 3 seconds is on its way, and behind it are others in 0 and 10 seconds that hold nothing but a gobo. */
+  function fadingDesk(type: string, curve: TimingCurve, looks: Look[], more: Partial<CueListStep>): Desk {
+    const steps = [...looks, ...[10, 20, 30].map((gobo) => ({ gobo }))].map((look, place) => {
+      const fadeIn = [0, 3, 0, 10, 0][place] as number;
+      const timing = { fadeIn, fadeOut: fadeIn / 2, delayIn: fadeIn / 10, fixtureTimings: { f1: { curve } } };
+      return step(`s${place}`, cue(cueValues({ f1: look }), timing), place === 0 ? more : {});
+    });
+    const desk = listDesk([]);
+    desk.change({ fixtures: [fixture('f1', type, 1)] });
+    desk.changeCueList('list', { steps });
+    desk.goTo('list', 0);
+    desk.after(1);
+    desk.goTo('list', 1);
+    return desk;
+  }
+
+  it.each<[string, string, TimingCurve, Look[], Partial<CueListStep>]>([
+    ['lamps that come up', 'spot', 'linear', [down, up], {}],
+    ['lamps that go down, evenly', 'spot', 'ease-in-out', [up, down], {}],
+    [
+      'colours that are the light',
+      'rgb',
+      'ease-in',
+      [
+        { red: 100, blue: 0 },
+        { red: 0, blue: 100 },
+      ],
+      {},
+    ],
+    [
+      'light that no cue holds any more',
+      'spot',
+      'ease-out',
+      [{ dimmer: 100 }, { pan: 90 }],
+      { trackingMode: 'cue-only' },
+    ],
+  ])('%s', (_, type, curve, looks, more) => {
+    const alone = fadingDesk(type, curve, looks, more);
+    const desk = fadingDesk(type, curve, looks, more);
+    for (let picture = 1; picture < 50; picture++) {
+      for (const each of [alone, desk]) {
+        each.time += 0.03;
+        each.fader('pb', Math.max(60, 100 - picture));
+      }
+      // Between two pictures, and now and then while somebody edits the lamp.
+      const next = { 8: 2, 15: 3, 22: 4, 29: 3 }[picture];
+      if (next) desk.goTo('list', next);
+      if (picture === 15) desk.change({ fixtures: desk.show.fixtures.map((each) => ({ ...each, name: 'Renamed' })) });
+      if (picture === 18) desk.reload();
+      const [expected, seen] = [alone, desk].map((each) => {
+        const result = each.after(0.05);
+        return Object.keys({ ...looks[0], ...looks[1] }).map((key) => (result.value('f1', key) ?? 0).toFixed(6));
+      });
+      expect([picture, seen]).toEqual([picture, expected]);
+    }
+  });
 });

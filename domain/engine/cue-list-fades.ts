@@ -11,7 +11,7 @@ import type { Show } from '../records/show';
 import { cueListShapes, noShapes, shareShapes } from './cue-list-shapes';
 import { isDimming } from './effect-outputs';
 import { longestFadeIn } from './fade-times';
-import { fadingState } from './fading-step';
+import { fadeProgress, fadingState, lastArrival } from './fading-step';
 import { effectOrder, isCueListPlayback, playbackLevel } from './playbacks';
 import type {
   CueListFade,
@@ -20,6 +20,7 @@ import type {
   LastPicture,
   LeavingLight,
   PlaybackTracking,
+  RunningFades,
   ShownShapes,
 } from './records';
 import { endWithLight, isOnReleaseCue, isReleasing, releaseElapsedMs, releaseRemainder } from './release';
@@ -62,7 +63,8 @@ export function updateCueListFades<Values>(
       const share = state ? releasedShare(show, runtimeLevels, cueList, fade) : 1;
       if (phase !== 'idle') {
         const own = picture.shownBy(cueList.id);
-        const shown = { ...own, values: picture.withImplied(own.values, state) };
+        const running = state && findRunning(fade, own, state, Math.min(startedAt, time * 1000), picture);
+        const shown = { ...own, values: picture.withImplied(own.values, state), running };
         const start = share < 1 ? { ...shown, values: picture.dim(shown.values, share) } : shown;
         // A show cue may place a list right into a release, which then plays from its stored look.
         const isPlaced = isRelease(phase) && !isRelease(fade.phase) && cueList.showCuePlayback;
@@ -106,11 +108,37 @@ function findKeptSince<Values>(
   picture: LastPicture<Values>,
 ): Values | undefined {
   if (!next || !found || shown.level === 0) return undefined;
-  const lastIndex = next.cueList.steps.findIndex(({ id }) => phase === stepPhase(id));
+  const lastIndex = findStep(next.cueList, phase);
   if (lastIndex < 0) return undefined;
   const chases = trackedCueListEffects(next.cueList, next.stepIndex).some(({ effect }) => isDimming(effect));
   return picture.keptSince(shown, found, lastIndex, next, chases);
 }
+
+/** The fades that go on when a step begins. A step without times begins between two pictures. */
+function findRunning<Values>(
+  fade: CueListFade<Values>,
+  { running, level }: CueListShown<Values>,
+  next: CueListStepState,
+  startedAt: number,
+  picture: LastPicture<Values>,
+): RunningFades<Values> | undefined {
+  const { last, elapsedMs = 0 } = fade;
+  const lastIndex = findStep(next.cueList, fade.phase);
+  if (!running || level === 0 || lastIndex < 0) return undefined;
+  const left = picture.goesOn(running, lastIndex, next);
+  if (!left || left.timings.length === 0) return undefined;
+  // A song has a clock of its own.
+  const isTimed = last && !next.cueList.showCuePlayback;
+  const lasted = isTimed ? fadingState({ ...last, elapsedMs: startedAt - fade.startedAt }, fade).elapsedMs : 0;
+  const timings = left.timings.map((each) => {
+    const { goneMs = 0, gone = 0 } = each;
+    const done = gone + (1 - gone) * fadeProgress(each, elapsedMs);
+    return { ...each, goneMs: goneMs + Math.max(lasted, elapsedMs), gone: done };
+  });
+  return { places: left.places, timings };
+}
+
+const findStep = ({ steps }: CueList, phase: string) => steps.findIndex(({ id }) => phase === stepPhase(id));
 
 /**
  * A step that undo brings back, or into which a song jumps, has begun long before the last picture: its fades go on from
@@ -122,7 +150,7 @@ function goOnFromLast(state: CueListStepState, fade: CueListFade<unknown>, since
   // On a still stage the last picture may be old, and the song stood still since, or was elsewhere.
   const due = Math.max(0, state.elapsedMs - (hasSong ? Math.min(sinceLastMs, oneFrame) : sinceLastMs));
   if (last ? Math.abs(due - last.elapsedMs) <= clockJitter : due === 0) return;
-  const longest = longestFade(fadingState(state, fade).step) * 1000;
+  const longest = Math.max(longestFade(fadingState(state, fade).step) * 1000, lastArrival(fade));
   const done = last ? Math.min(longest, fadingState(last, fade).elapsedMs) : 0;
   const left = Math.max(longest - due, Math.min(longest - done, catchUpTime));
   fade.pace = hasSong && done < longest ? (longest - done) / left : 1;

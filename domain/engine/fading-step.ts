@@ -1,5 +1,5 @@
-import { type CueListStepState, currentStepIndex, stepFadeProgress } from '../cues/cue-timing';
-import type { CueListFade } from './records';
+import { type CueListStepState, currentStepIndex, stepFadeProgress, timingProgress } from '../cues/cue-timing';
+import type { CueListFade, FadeTiming } from './records';
 
 /** A step as its fades go: with the times with which they began, whatever somebody has made of these since. */
 export function fadingState(state: CueListStepState, fade: CueListFade<unknown> | undefined): CueListStepState {
@@ -14,4 +14,19 @@ export function fadingState(state: CueListStepState, fade: CueListFade<unknown> 
 export function stepArrival(state: CueListStepState, fade: CueListFade<unknown> | undefined): number {
   const { step, elapsedMs } = fadingState(state, fade);
   return stepFadeProgress(step, elapsedMs);
+}
+
+/** How far values have come so many milliseconds after the start of their step, 0..1: from where they stood then. */
+export function fadeProgress({ timing, fadesOut, goneMs = 0, gone = 0 }: FadeTiming, elapsedMs: number): number {
+  const progress = timingProgress(timing, goneMs + elapsedMs, fadesOut);
+  return progress < 1 ? (progress - gone) / (1 - gone) : 1;
+}
+
+/** Milliseconds after the start of a step until everything has arrived that earlier ones began. */
+export function lastArrival(fade: CueListFade<unknown> | undefined): number {
+  const left = fade?.start?.running?.timings.map(({ timing, fadesOut, goneMs = 0 }) => {
+    const { delayTime, fadeTime, delayOutTime, fadeOutTime } = timing;
+    return (fadesOut ? delayOutTime + fadeOutTime : delayTime + fadeTime) * 1000 - goneMs;
+  });
+  return Math.max(0, ...(left ?? []));
 }

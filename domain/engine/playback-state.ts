@@ -9,7 +9,7 @@ import { showIndex } from '../show/show-index';
 import { isLight } from './attributes';
 import { cueColumns } from './cue-columns';
 import { longestFadeIn } from './fade-times';
-import { fadingState, stepArrival } from './fading-step';
+import { fadingState, lastArrival, stepArrival } from './fading-step';
 import {
   effectOrder,
   eitherFades,
@@ -58,6 +58,7 @@ export function copyPlaybackTracking<Values>(
       values: copyValues(shown.values),
       keptSince: shown.keptSince && copyValues(shown.keptSince),
       fadeFrom: shown.fadeFrom && copyValues(shown.fadeFrom),
+      running: shown.running && { ...shown.running, places: copyValues(shown.running.places) },
     };
   return {
     last: tracking.last,
@@ -217,7 +218,8 @@ function isMoving(
   if (fade?.startShapes.effects.some(({ effect }) => movesMoreThanLight(effect)) && stepArrival(state, fade) < 1) {
     return true;
   }
-  if (fading.elapsedMs < longestFadeIn(fading.step.cue, fading.step) * 1000) return true;
+  const longest = Math.max(longestFadeIn(fading.step.cue, fading.step) * 1000, lastArrival(fade));
+  if (fading.elapsedMs < longest) return true;
   if (trackedPixelMapperLook(state.cueList, state.stepIndex)) return true;
   return trackedCueListEffects(state.cueList, state.stepIndex).some(({ effect }) => movesMoreThanLight(effect));
 }

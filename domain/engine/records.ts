@@ -19,6 +19,23 @@ export interface Inputs {
   time: number;
 }
 
+/** The times in which values of a cue list go their way. */
+export interface FadeTiming {
+  timing: FullTiming;
+  fadesOut: boolean;
+  /** Of a fade that an earlier step began: the milliseconds that it had lasted before this one, and how far it was, 0..1. */
+  goneMs?: number | undefined;
+  gone?: number | undefined;
+  /** Of light that its step no longer held. */
+  isDropped?: boolean;
+}
+
+/** Values on their way: for each its place among the timings. */
+export interface RunningFades<Values> {
+  places: Values;
+  timings: FadeTiming[];
+}
+
 /** What a cue list gave to the output. */
 export interface CueListShown<Values = ValueMap> {
   values: Values;
@@ -36,6 +53,8 @@ export interface CueListShown<Values = ValueMap> {
   keptSince?: Values | undefined;
   /** Where its fade-to-fader crossfade started. */
   fadeFrom?: Values;
+  /** What of it had not arrived. Where a step begins, only what goes on in its own time. */
+  running?: RunningFades<Values> | undefined;
 }
 
 /** A pattern of the pixel mapper on its way in or out. */
@@ -137,6 +156,8 @@ export interface LastPicture<Values> {
     next: CueListStepState,
     chases: boolean,
   ): Values | undefined;
+  /** Of these fades those that the next step leaves alone: it brings no value of its own, nor another one back. */
+  goesOn(running: RunningFades<Values>, lastIndex: number, next: CueListStepState): RunningFades<Values> | undefined;
   /** What lit lamps showed where the effects of a look lay over them. */
   effectsOf(look: string): Values;
   /**

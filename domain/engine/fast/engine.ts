@@ -20,7 +20,7 @@ import { applyEffect } from './effects';
 import { goalsOf } from './finished-fades';
 import type { HeldSlots } from './held-slots';
 import { isSame } from './kept-sheets';
-import { findKeptSince } from './kept-since';
+import { findKeptSince, goesOn } from './kept-since';
 import { held, inherited, LabelTable, nobody } from './labels';
 import { leadHeads } from './leading';
 import {
@@ -291,6 +291,7 @@ function lastPicture(show: Show, plan: Plan, memory: EngineMemory, maker?: Sheet
     lit: (look, order) => heldSlots.litFor(look, order),
     shownBy: (id) => memory.shownBy(id),
     keptSince: (...next) => maker && findKeptSince(show, plan, maker, ...next),
+    goesOn: (running, ...next) => maker && goesOn(plan, maker, running, ...next),
     effectsOf: (look) => heldSlots.effectsOf(look),
     withImplied: (values, next) =>
       heldSlots.withImplied(values, () => next && maker?.tracker.track(next.cueList, next.stepIndex).origin),

@@ -1,7 +1,7 @@
 import type { CueListStepState } from '../../cues/cue-timing';
 import type { CueList } from '../../records/cues';
 import type { Show } from '../../records/show';
-import type { CueListShown } from '../records';
+import type { CueListShown, FadeTiming, RunningFades } from '../records';
 import { valueTracking } from '../tracking';
 import { columnSlots } from './column-slots';
 import { intensity, type Plan } from './plan';
@@ -37,6 +37,36 @@ export function findKeptSince(
   }
   if (kept) dropChanged(plan, cueList, lastIndex, stepIndex, kept);
   return kept;
+}
+
+/** See `LastPicture`. */
+export function goesOn(
+  plan: Plan,
+  maker: SheetMaker,
+  { places, timings }: RunningFades<Float64Array>,
+  lastIndex: number,
+  { cueList, stepIndex }: CueListStepState,
+): RunningFades<Float64Array> {
+  const { origin } = maker.tracker.track(cueList, stepIndex);
+  const kept = places.slice();
+  dropChanged(plan, cueList, lastIndex, stepIndex, kept);
+  // Only those that are still needed: one GO may follow the other.
+  const left: FadeTiming[] = [];
+  const moved = new Map<number, number>();
+  for (let slot = 0; slot < plan.size; slot++) {
+    const place = places[slot] as number;
+    if (Number.isNaN(place)) continue;
+    const timing = timings[place] as FadeTiming;
+    const from = origin[slot] as number;
+    const isSame = from >= 0 && from !== stepIndex && !Number.isNaN(kept[slot] as number);
+    if (timing.isDropped ? from >= 0 : !isSame) {
+      kept[slot] = Number.NaN;
+      continue;
+    }
+    if (!moved.has(place)) moved.set(place, left.push(timing) - 1);
+    kept[slot] = moved.get(place) as number;
+  }
+  return { places: kept, timings: left };
 }
 
 /** Drops what comes from other steps in one of two looks than in the other. A GO has few steps to go through for that. */

@@ -1,5 +1,6 @@
-import { type FullTiming, layeredTiming } from '../../cues/cue-timing';
+import { layeredTiming } from '../../cues/cue-timing';
 import type { Cue, CueListStep, ValueTiming } from '../../records/cues';
+import type { FadeTiming } from '../records';
 import { colour, intensity, type Plan } from './plan';
 
 /**
@@ -26,12 +27,10 @@ export interface Sheet {
   label?: Int32Array;
 }
 
-export interface SheetTiming {
-  timing?: FullTiming;
-  fadesOut: boolean;
+export type SheetTiming = (FadeTiming | { timing?: undefined; fadesOut: boolean }) & {
   /** Its values are places of wheels. */
   turnsWheels?: boolean;
-}
+};
 
 /** Values that have arrived. */
 export const arrived: readonly SheetTiming[] = [{ fadesOut: false }];
@@ -143,10 +142,15 @@ export function sheetIndex(sheet: Sheet, plan: Plan): Int32Array {
 
 /** The distinct timings of a cue's values. */
 export class TimingList {
-  readonly timings: SheetTiming[] = [];
+  readonly timings: SheetTiming[];
   private readonly places = new Map<string, number>();
   private readonly wheelPlaces: number[] = [];
   private last?: { cue: Cue; fixture?: ValueTiming; value?: ValueTiming; fadesOut: boolean; place: number };
+
+  /** Fades that go on keep their places. */
+  constructor(running: readonly FadeTiming[] = []) {
+    this.timings = [...running];
+  }
 
   place(
     cue: Cue,

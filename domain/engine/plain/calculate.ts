@@ -25,6 +25,7 @@ import {
   dimPicture,
   fadeGoals,
   findKeptSince,
+  goesOn,
   layerContributions,
   programmerContributions,
 } from './contributions';
@@ -197,6 +198,7 @@ function lastPicture(show: Show, state: LtpPlaybackState, options: EngineOptions
     lit: (look, order) => litFor(show, state, heldValues(options), look, order),
     shownBy: (id) => state.shown.get(id) ?? { ...noOutput, values: createRecord() },
     keptSince: (...next) => findKeptSince(show, ...next),
+    goesOn,
     effectsOf: (look) => effectsOf(state.seen, look),
     withImplied: (values, next) => withImplied(show, values, state.implied, next),
     isLit: (values, targetId) => (values[targetId]?.dimmer ?? 0) > darkLimit,
@@ -213,7 +215,7 @@ function updatePlaybackState(moment: Moment<ValueMap>, state: LtpPlaybackState, 
   for (const values of [
     ...pictures,
     ...fades.flatMap(({ found, ready }) => [found, ready]),
-    ...looks.flatMap((look) => [look?.values, look?.fadeFrom]),
+    ...looks.flatMap((look) => [look?.values, look?.fadeFrom, look?.running?.places]),
   ]) {
     if (values) forgetMissing(show, values, false);
   }
@@ -235,7 +237,7 @@ function collectContributions(
   for (const layer of layers) {
     const { content, shownBy = '' } = layer;
     if (!shown.has(shownBy)) shown.set(shownBy, { ...noOutput, ...cueLists.get(shownBy), values: createRecord() });
-    const own = layerContributions(show, layer, lit, shown.get(shownBy)?.values);
+    const own = layerContributions(show, layer, lit, shown.get(shownBy));
     given.set(layer, own);
     if (content.kind === 'presets') given.set(content.step, withoutThose(given.get(content.step) ?? [], own));
   }
