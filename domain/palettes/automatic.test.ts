@@ -295,19 +295,21 @@ describe('names of groups', () => {
     expect(suggestGroupName(fixtures, all, [location])).toBe(name);
   });
 
-  it('are longer where one word would mean several models', () => {
-    const lamps = ['Robin Pointe', 'robin  pointe', 'Robin Spiider', 'Aura'].map((model, index) =>
+  it('are longer where one word would mean several models, or is one letter', () => {
+    const lamps = ['Robin Pointe', 'robin  pointe', 'Robin Spiider', 'Aura', 'P-6'].map((model, index) =>
       testFixture(`r${index}`, { model, fixtureNumber: index + 1, locationId: 'truss' }),
     );
     expect(suggestGroupName(lamps.slice(2, 3), lamps, [location])).toBe('Truss 1 Robin Spiider');
     const show = { fixtures: lamps, groups: [] as Group[], patchLocations: [location] };
-    createGroupsFromLocations(show, ['r0', 'r1', 'r3']);
+    createGroupsFromLocations(show, ['r0', 'r1', 'r3', 'r4']);
     expect(show.groups.map(({ name, fixtureIds }) => `${name}: ${fixtureIds}`)).toEqual([
       'All Robin Pointe: r0,r1',
       'All Aura: r3',
-      'Truss 1: r0,r1,r3',
+      'All P-6: r4',
+      'Truss 1: r0,r1,r3,r4',
       'Truss 1 Robin Pointe: r0,r1',
       'Truss 1 Aura: r3',
+      'Truss 1 P-6: r4',
     ]);
   });
 
@@ -331,6 +333,13 @@ describe('names of groups', () => {
     show.fixtures = lamps.with(0, testFixture('f0', { model: 'Cyclorama' }));
     createGroupsFromLocations(show, ids);
     expect(show.groups.map(({ name }) => name)).toEqual(['All Fresnel', 'All Cyclorama']);
+  });
+
+  it('stay in shows that call a model by one letter', () => {
+    const lamps = ['P-6', 'P-6'].map((model, index) => testFixture(`p${index}`, { model }));
+    const groups: Group[] = [{ id: 'g', number: 1, name: 'All P', fixtureIds: ['p0'] }];
+    createGroupsFromLocations({ fixtures: lamps, groups, patchLocations: [] }, ['p0', 'p1']);
+    expect(groups).toMatchObject([{ name: 'All P', fixtureIds: ['p0', 'p1'] }]);
   });
 
   it('tell the selected cells', () => {

@@ -47,13 +47,17 @@ export function shortModelName(model: string): string {
   return telling ?? words[0] ?? (text || 'Fixtures');
 }
 
-/** By that word, or in full where it would mean several models of the patch: makers call whole series by one. */
+/**
+ * By that word, or in full where it tells nobody which lamp is meant: makers call whole series by one, and of a "P-6" it is
+ * only the "P".
+ */
 export function modelNames(fixtures: readonly Pick<Fixture, 'model'>[]): (model: string) => string {
   const models = new Set(fixtures.map(({ model }) => normaliseIdentityText(model)));
   const called = groupBy(models, (model) => shortModelName(model).toLowerCase());
   return (model) => {
     const short = shortModelName(model);
-    return (called.get(short.toLowerCase())?.length ?? 0) > 1 ? trimmedText(model) : short;
+    const isShared = (called.get(short.toLowerCase())?.length ?? 0) > 1;
+    return isShared || short.length === 1 ? trimmedText(model) : short;
   };
 }
 

@@ -1,9 +1,9 @@
 import { type RgbPercent, rgbToCmyPercent } from '../core/colour';
-import { groupBy, ownValue } from '../core/maps';
+import { createRecord, groupBy, ownValue } from '../core/maps';
 import { clampNumber } from '../core/numbers';
 import { fanValuesByDirection, type LimitedValue, shiftValuesWithinLimits } from '../core/order';
 import { cmyKeys, rgbKeys } from '../fixtures/attributes';
-import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
+import { openColourWheels } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes, cellTargetIds, zeroWhiteAmberUv } from '../patch/attribute-targets';
 import type { Attribute } from '../records/fixture-types';
 import type { OverlapDirection } from '../records/palettes';
@@ -178,13 +178,15 @@ export function colourAttributeValues(
 }
 
 /** What lets a mixed colour be seen as it is: white and all further lights are out, and wheels open. */
+export const pureColour = (attributes: readonly Attribute[]): Record<string, number> =>
+  zeroWhiteAmberUv(attributes, createRecord(openColourWheels(attributes)));
+
 export function pureColourValues(show: Show, fixtures: readonly Fixture[]): ValueChange[] {
-  return mixingTypes(show, fixtures).flatMap(({ attributes, alike }) => {
-    const wheels = attributes.filter(isColourWheel).map((wheel) => [wheel.key, openColourWheel(wheel)] as const);
-    return [...Object.entries(zeroWhiteAmberUv(attributes, {})), ...wheels].flatMap(([key, value]) =>
+  return mixingTypes(show, fixtures).flatMap(({ attributes, alike }) =>
+    Object.entries(pureColour(attributes)).flatMap(([key, value]) =>
       levelAttributeValues(attributeTargets(show, alike, key), value),
-    );
-  });
+    ),
+  );
 }
 
 /** The types that can mix any colour, with their fixtures. */

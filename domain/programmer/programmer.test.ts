@@ -313,6 +313,24 @@ describe('palettes on their way', () => {
     ]);
   });
 
+  it('open the wheels of lamps that mix a colour made for one without', () => {
+    const types = ['red green blue', 'red green blue wheel:colour', 'wheel:colour'];
+    const personalities = types.map((own) => testPersonality(own, own));
+    const fixtures = [0, 1, 1, 2].map((type, index) => testFixture(`${index}`, { personalityId: types[type] }));
+    const show = testShow({ personalities, fixtures });
+    const turned = (madeFor: string, values: Record<string, number>) =>
+      planRecall(show, palette({ [madeFor]: values }), fixtures, timing, live({}))
+        .entries.filter(({ key }) => key === 'wheel')
+        .map(({ targetId, to }) => [targetId, to]);
+    const blue = { red: 0, green: 0, blue: 100 };
+    expect(turned('0', blue)).toEqual([
+      ['1', 0],
+      ['2', 0],
+    ]);
+    // Whoever made it for a lamp with a wheel has left that alone.
+    expect([turned('1', blue), turned('0', { blue: 100 })]).toEqual([[], []]);
+  });
+
   it('blend from one to another across the selection', () => {
     const show = spots(3);
     const [first, second] = [palette({ s1: { zoom: 100 } }), palette({ s1: { zoom: 0, dimmer: 60 } })];

@@ -1,8 +1,11 @@
-import { createRecord, groupBy } from '../core/maps';
+import { createRecord, groupBy, ownValue } from '../core/maps';
 import { computeFanTiming, orderByDirection } from '../core/order';
+import { cmyKeys, rgbKeys } from '../fixtures/attributes';
+import { openColourWheels } from '../fixtures/colour-wheels';
 import { isWheel } from '../fixtures/wheels';
-import { expandFixtureValuesToCells } from '../patch/attribute-targets';
+import { allPersonalityAttributes, expandFixtureValuesToCells } from '../patch/attribute-targets';
 import type { CueValues } from '../records/cues';
+import type { Personality } from '../records/fixture-types';
 import type { OverlapDirection, Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
@@ -52,10 +55,22 @@ export function paletteValuesByFixture(show: Show, palette: Stored) {
   return (fixture: Fixture): CueValues => {
     const own = targets.get(fixture.id) ?? [];
     const stored: CueValues = createRecord(own.map((id) => [id, values[id] ?? {}]));
+    const personality = fixturePersonality(show, fixture);
     const lender = lenderOf(fixture);
-    if (lender !== undefined) stored[fixture.id] = values[lender] ?? {};
-    return expandFixtureValuesToCells(fixture, fixturePersonality(show, fixture), stored);
+    if (lender !== undefined) stored[fixture.id] = lentValues(show, personality, lender, values[lender] ?? {});
+    return expandFixtureValuesToCells(fixture, personality, stored);
   };
+}
+
+/** What a lamp gets of another one's. For a colour that it mixes, wheels open that the other one doesn't have. */
+function lentValues(show: Show, personality: Personality, lender: string, lent: CueValues[string]): CueValues[string] {
+  const attributes = allPersonalityAttributes(personality);
+  const isMixed = [rgbKeys, cmyKeys].some((keys) =>
+    keys.every((key) => ownValue(lent, key) && attributes.some((attribute) => attribute.key === key)),
+  );
+  if (!isMixed) return lent;
+  const wheels = openColourWheels(attributes).filter(([key]) => !targetAttribute(show, lender, key));
+  return createRecord([...wheels.map(([key, value]) => [key, { value }] as const), ...Object.entries(lent)]);
 }
 
 const isWheelOf = (show: Show, targetId: string, key: string) => {

@@ -130,6 +130,30 @@ describe('attributes', () => {
     });
     expect(app.history.getState().undo.slice(steps)).toMatchObject([{ label: 'Mavrin colour picker on 2 fixtures' }]);
   });
+
+  it('opens white through wheels, which make it where lamps mix nothing', () => {
+    const presets = ['Red', 'Open', 'Blue'].map((label, place) => ({ label, value: place * 10 }));
+    const wheel = testAttribute('color1:colour', 9, { name: 'Color 1', presets });
+    editShow(app, (show) => {
+      for (const [id, mix] of Object.entries({
+        rgbw: 'red green blue white uv',
+        cmy: 'cyan magenta yellow',
+        disc: '',
+      })) {
+        const { attributes } = testPersonality('', mix);
+        show.personalities.push(testPersonality(`${id} type`, '', { attributes: [...attributes, wheel] }));
+        show.fixtures.push(testFixture(`${id}`, { personalityId: `${id} type` }));
+      }
+    });
+    const fixtureIds = ['rgbw', 'cmy', 'disc'];
+    for (const id of fixtureIds) setProgrammerValue(app, id, 'color1', 20);
+    send('fixture.openWhite', { fixtureIds });
+    const { '1 dimmer': one, '2 dimmer': two, ...white } = programmed(app);
+    expect(white).toEqual({
+      ...{ 'rgbw red': 100, 'rgbw green': 100, 'rgbw blue': 100, 'rgbw white': 100, 'rgbw uv': 0, 'rgbw color1': 10 },
+      ...{ 'cmy cyan': 0, 'cmy magenta': 0, 'cmy yellow': 0, 'cmy color1': 10, 'disc color1': 10 },
+    });
+  });
 });
 
 describe('selecting', () => {

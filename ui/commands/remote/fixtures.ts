@@ -19,9 +19,7 @@ import { locateFixtures } from '../programmer/locate';
 import { selectCells, selectGroup, toggleCell, toggleFixtureSelection } from '../programmer/selection';
 import { type CommandHandlers, withText } from './handler';
 import { clearRemoteSelection, stepMavrinFixture } from './stepping';
-import { nameFixtures, setRemoteAttributeValues } from './targets';
-
-const openWhite = { red: 100, green: 100, blue: 100, white: 100, amber: 0, uv: 0, cyan: 0, magenta: 0, yellow: 0 };
+import { nameFixtures, openWhite } from './targets';
 
 export const fixtureCommands: CommandHandlers<
   Extract<MavrinCommandType, `fixture.${string}` | `fixtureMacro.${string}` | 'group.select'>
@@ -51,7 +49,7 @@ export const fixtureCommands: CommandHandlers<
   }),
   'fixture.break.patch': withText('fixtureId', patchBreak),
   'fixture.option.set': setOptions,
-  'fixture.openWhite': (app, { fixtureIds }) => setRemoteAttributeValues(app, fixtureIds, openWhite),
+  'fixture.openWhite': openWhite,
 
   'group.select': withText('groupId', (app, groupId) => {
     const { show } = app.show.getState();

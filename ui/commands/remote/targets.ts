@@ -1,7 +1,8 @@
-import { createRecord } from '../../../domain/core/maps';
+import { createRecord, groupBy } from '../../../domain/core/maps';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { asObject, asText, type Fields } from '../../../domain/core/read';
 import { counted } from '../../../domain/core/text';
+import { colourOfType } from '../../../domain/palettes/presets';
 import {
   type AttributeTargets,
   attributeLevels,
@@ -12,7 +13,8 @@ import {
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ValueChange } from '../../../domain/programmer/values';
 import type { Fixture } from '../../../domain/records/patch';
-import { baseFixtureId, byId } from '../../../domain/show/show-index';
+import type { Show } from '../../../domain/records/show';
+import { baseFixtureId, byId, fixturePersonality } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { moveTogether, presentOf } from '../programmer/present';
 import { setProgrammerValues } from '../programmer/values';
@@ -38,18 +40,14 @@ export function attributeFixtures(app: App): readonly Fixture[] {
 }
 
 /** Gives all of them these levels, each where it has the attribute. */
-export function setRemoteAttributeValues(
-  app: App,
-  fixtureIds: unknown,
-  values: Readonly<Record<string, number>>,
-): void {
+function setRemoteAttributeValues(app: App, fixtureIds: unknown, values: Readonly<Record<string, number>>): void {
   const { show } = app.show.getState();
-  const fixtures = remoteTargetFixtures(app, fixtureIds);
-  const changes = Object.entries(values).flatMap(([key, level]) =>
-    levelAttributeValues(attributeTargets(show, fixtures, key), level),
-  );
+  const changes = exactValues(show, remoteTargetFixtures(app, fixtureIds), values);
   setProgrammerValues(app, changes, { label: labelOf(app, CHANGE, changes) });
 }
+
+const exactValues = (show: Show, fixtures: readonly Fixture[], values: Readonly<Record<string, number>>) =>
+  Object.entries(values).flatMap(([key, level]) => levelAttributeValues(attributeTargets(show, fixtures, key), level));
 
 /** All move by the same amount, unless their offsets are not to be kept. */
 export function setRemoteAttributeValue(
@@ -117,4 +115,19 @@ export function applyMavrinColour(app: App, fixtureIds: unknown, red: number, gr
   const fixtures = remoteTargetFixtures(app, fixtureIds);
   const changes = colourAttributeValues(presentOf(app), fixtures, { red, green, blue });
   setProgrammerValues(app, changes, { label: labelOf(app, 'Mavrin colour picker', changes) });
+}
+
+const lightsOn = { red: 100, green: 100, blue: 100, white: 100 };
+const openLevels = Object.entries({ ...lightsOn, amber: 0, uv: 0, cyan: 0, magenta: 0, yellow: 0 });
+
+/** All lights that make white shine together. Wheels let it through, or make it where the lamp mixes nothing. */
+export function openWhite(app: App, { fixtureIds }: Fields): void {
+  const { show } = app.show.getState();
+  const types = groupBy(remoteTargetFixtures(app, fixtureIds), (fixture) => fixturePersonality(show, fixture));
+  const changes = [...types].flatMap(([type, fixtures]) => {
+    const made = colourOfType(type, { name: 'White', ...lightsOn });
+    const own = made.map(({ attribute, value }) => [attribute, value] as const);
+    return exactValues(show, fixtures, createRecord([...own, ...openLevels]));
+  });
+  setProgrammerValues(app, changes, { label: labelOf(app, CHANGE, changes) });
 }

@@ -1,13 +1,13 @@
 import { useMemo } from 'react';
 import { rgbToCmyPercent } from '../../../../../domain/core/colour';
 import { attributeFamilyLabels, isColourMixKey } from '../../../../../domain/fixtures/attributes';
-import { zeroWhiteAmberUv } from '../../../../../domain/patch/attribute-targets';
 import { animationSystemsByImage } from '../../../../../domain/programmer/animation-presets';
 import {
   attributeBank,
   attributeBanks,
   isFramingBladeAttribute,
 } from '../../../../../domain/programmer/attribute-banks';
+import { pureColour } from '../../../../../domain/programmer/attribute-values';
 import type { Attribute, Personality } from '../../../../../domain/records/fixture-types';
 import { attributeRange } from '../../../../../domain/visualiser/display-colour';
 import type { LampOutput } from '../../../../../domain/visualiser/lamp-output';
@@ -78,10 +78,8 @@ export function PersonalityPreviewControls({ personality, output, onChange }: Pe
             filters={[]}
             onChange={({ red, green, blue }) => {
               const hasRgb = attributes.some(({ key }) => key === 'red');
-              const mix = zeroWhiteAmberUv(
-                attributes,
-                hasRgb ? { red, green, blue } : rgbToCmyPercent(red, green, blue),
-              );
+              const colour = hasRgb ? { red, green, blue } : rgbToCmyPercent(red, green, blue);
+              const mix: Record<string, number> = { ...pureColour(attributes), ...colour };
               const mixed = attributes.filter(({ key }) => Object.hasOwn(mix, key));
               preview.set(mixed.map((attribute) => [attribute, mix[attribute.key] ?? 0]));
             }}
