@@ -475,18 +475,22 @@ describe('a rig that goes out and comes back', () => {
     expect(text).toContain('name="Aim"><Matrix>{1,0,0}{0,1,0}{0,0,1}{1000,1000,0}</Matrix>');
   });
 
-  it('takes lamps out of the truss on which they no longer hang, and leaves all others in theirs', async () => {
-    const positions = { moved: 'p', lowered: 'p', unhung: 'p', unlisted: 'x', unplaced: '' };
+  it('takes lamps that hang elsewhere now to the others there, and leaves the rest where it was', async () => {
+    const positions = { moved: 'p', joined: 'p', lowered: 'p', unhung: 'p', unlisted: 'x', unplaced: '' };
     const lamps = Object.entries(positions).map(([uuid, position], index) =>
       lamp(uuid, `${at(index * 1000, 0, -200)}<Position>${position}</Position>`),
     );
     const truss = object('steel', `${at(0, 2000, 6000, '{0,1,0}{-1,0,0}{0,0,1}')}${list(lamps.join(''))}`, 'Truss');
-    const group = `<GroupObject uuid="group">${list(truss)}</GroupObject>`;
-    const aux = '<Position uuid="p" name="LX3"/><Position uuid="q" name="LX1"/>';
+    const own = `<GroupObject uuid="own" name="LX2 lamps">${list(lamp('other', '<Position>r</Position>'))}</GroupObject>`;
+    const group = `<GroupObject uuid="group">${list(truss + own)}</GroupObject>`;
+    const aux = ['LX3', 'LX1', 'LX2']
+      .map((name, index) => `<Position uuid="${'pqr'[index]}" name="${name}"/>`)
+      .join('');
     const rig = await importRig(emptyShow(), testMvr({ aux, layers: testLayer('', 'L0') + testLayer(group) }));
     const changed = produce(rig, ({ fixtures, visualiserLayouts: [layout] }) => {
       for (const fixture of fixtures) {
         if (['moved', 'unplaced'].includes(fixture.name)) fixture.locationId = 'q';
+        if (fixture.name === 'joined') fixture.locationId = 'r';
         if (fixture.name === 'unhung') fixture.locationId = undefined;
         const place = fixture.name === 'lowered' ? layout?.fixtures[fixture.id]?.position3D : undefined;
         if (place) place.y = 3;
@@ -498,7 +502,7 @@ describe('a rig that goes out and comes back', () => {
       const names = new Map(mvrScene?.nodes.map(({ id, name }) => [id, name]));
       return Object.fromEntries(mvrScene?.nodes.map(({ name, parentId = '' }) => [name, names.get(parentId)]) ?? []);
     };
-    expect(parentsIn(back)).toEqual({ ...parentsIn(rig), moved: undefined, unhung: undefined });
+    expect(parentsIn(back)).toEqual({ ...parentsIn(rig), joined: 'LX2 lamps', moved: undefined, unhung: undefined });
   });
 
   it('gives the office its pit, its unit numbers and its names back', async () => {

@@ -196,6 +196,12 @@ function listItems(
     nodes.filter(({ tagName }) => tagName === 'Fixture').map((node) => [deterministicMvrUuid(node.id), node]),
   );
   const positions = new Set((show.mvrScene?.positions ?? []).map(({ id }) => deterministicMvrUuid(id)));
+  const lampsAt = groupBy(fixtureNodes.values(), ({ positionId }) => positionId && deterministicMvrUuid(positionId));
+  /** What all lamps are in that the plan has at a location: nothing where they aren't together. */
+  const parentAt = (locationId: string | undefined) => {
+    const lamps = (locationId && lampsAt.get(deterministicMvrUuid(locationId))) || [];
+    return lamps.every(({ parentId }) => parentId === lamps[0]?.parentId) ? lamps[0]?.parentId : undefined;
+  };
   const active = shownLayout(show);
   // What was patched since hangs where the stage and the sheets show it.
   const hung = active && layoutPlacements(show, active);
@@ -204,7 +210,7 @@ function listItems(
     const node = fixtureNodes.get(uuid);
     const [nodeLayer, ownLayer] = [layerOf(node?.layerId), layerOf(fixture.layerId)];
     const hasMoved = fixture.layerId !== undefined && ownLayer !== nodeLayer && layers.has(ownLayer);
-    // What no longer hangs where the plan had it must not go along when the office moves that truss.
+    // What no longer hangs where the plan had it goes along when the office moves its new truss, and not the old one.
     const planned = deterministicMvrUuid(node?.positionId ?? '');
     const isRehung = positions.has(planned) && planned !== deterministicMvrUuid(fixture.locationId ?? '');
     const placement =
@@ -218,7 +224,7 @@ function listItems(
     return {
       uuid,
       layer: hasMoved ? ownLayer : nodeLayer,
-      parentId: hasMoved || isRehung ? undefined : node?.parentId,
+      parentId: hasMoved ? undefined : isRehung ? parentAt(fixture.locationId) : node?.parentId,
       matrix: isAsRead ? node.matrix : matrix,
       carries: 'nothing',
       write: (matrix) => fixtureMvrXml(show, fixture, index, files, matrix, node),

@@ -10,7 +10,7 @@ import { activePlacements } from '../stage/shown-layout';
 import { heightOverFloor, highestStand } from '../stage/stands';
 import { isSteel } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
-import { waysFromTruss } from './drop-pipes';
+import { trussOfLamps, waysFromTruss } from './drop-pipes';
 import { type Fronts, frontsOfLamps } from './fronts';
 import {
   alignFixturesToPosition,
@@ -22,6 +22,7 @@ import {
   positionGeometry,
 } from './hanging-positions';
 import { type PlacedShow, placeFixtures } from './placed-fixtures';
+import { uprightLamps } from './upright-lamps';
 import { drawingFixtures } from './visibility';
 
 // Where the lamps of a position hang on it, and which are not there yet.
@@ -39,6 +40,8 @@ export interface HungLamps {
   chords: ReadonlyMap<string, TrussChord>;
   /** Those that are not there yet. */
   elsewhere: ReadonlySet<string>;
+  /** Those whose bodies are above what they are mounted on. */
+  upright: ReadonlySet<string>;
   /** What a rigger has to bring for lamps that don't hang on the truss itself. */
   waysFromTruss: ReadonlyMap<string, readonly string[]>;
   fronts: Fronts;
@@ -49,9 +52,12 @@ export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
   const lamps = findLamps(show, position, drawingFixtures(show, position.id));
   const { geometry, placed, aligned, elsewhere } = lamps;
   const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
+  const truss = trussOfLamps(show, position, placed);
+  const upright = uprightLamps(show, truss, placed);
   return {
     ...lamps,
-    waysFromTruss: waysFromTruss(show, position, placed, aligned),
+    upright,
+    waysFromTruss: waysFromTruss(truss, position, placed, aligned, upright),
     fronts: frontsOfLamps(show, position, geometry, hung),
   };
 }
@@ -116,7 +122,7 @@ function findLamps(
   show: PlacedShow,
   position: PatchLocation,
   fixtures: readonly Fixture[],
-): Omit<HungLamps, 'waysFromTruss' | 'fronts'> {
+): Omit<HungLamps, 'upright' | 'waysFromTruss' | 'fronts'> {
   const placed = placeFixtures(show, fixtures);
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(geometry, placed);

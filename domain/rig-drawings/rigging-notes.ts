@@ -6,7 +6,6 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
-import { standsUpright } from '../stage/placement';
 import { heightOverFloor } from '../stage/stands';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { HangingPlace } from './fixture-lists';
@@ -66,7 +65,7 @@ const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
 export function createLampNotes(
   show: Pick<Show, 'personalities' | 'patchLocations' | 'powerSources' | 'sceneObjects'> & Pick<RigShow, 'rigDrawings'>,
   { name: position, layoutType }: PatchLocation,
-  { placed, elsewhere, fronts, waysFromTruss }: HungLamps,
+  { placed, elsewhere, upright, fronts, waysFromTruss }: HungLamps,
 ): (fixture: Fixture) => string[] {
   // From below, the lamps of a boom hide each other, and one on a stand looks like one on the floor.
   const heightOf = ({ world }: PlacedFixture) => {
@@ -75,8 +74,7 @@ export function createLampNotes(
   };
   const heights = new Map(placed.map((lamp) => [lamp.fixture.id, heightOf(lamp)]));
   // And one on top of a truss looks like one under it.
-  const onTop = isTrussLayoutType(layoutType) ? placed.filter(({ entry }) => entry && standsUpright(entry)) : [];
-  const upright = new Set(onTop.map(({ fixture }) => fixture.id));
+  const isOnTop = (id: string) => isTrussLayoutType(layoutType) && upright.has(id);
   const typeNames = new Set(show.personalities.flatMap(({ model }) => [model, shortModelName(model)]));
   // A lamp that moves to another position keeps its circuit, and somebody has to know.
   const others = new Set(show.patchLocations.map(({ name }) => name));
@@ -88,7 +86,7 @@ export function createLampNotes(
     const isThere = !elsewhere.has(id);
     const notes = [
       ...(isThere ? (heights.get(id) ?? []) : [`${stillToBePlaced} on ${position}`]),
-      isThere && upright.has(id) && 'Stands upright',
+      isThere && isOnTop(id) && 'Stands upright',
       ...((isThere && waysFromTruss.get(id)) || []),
       fronts.notes.get(id),
       others.has(supply) && `Power is on ${supply}`,

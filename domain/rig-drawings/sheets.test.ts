@@ -545,18 +545,41 @@ describe('the sheets of a position', () => {
     expect(Math.max(...depths) - Math.min(...depths)).toBeLessThan(20);
   });
 
-  it('say which lamps stand on the truss', () => {
+  const raisedBy = (z: number) => [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, z, 1];
+  const lampWithLight = (height: number, light: number) => ({
+    gdtfModels: [{ name: 'Body', width: 0.3, height: 0.3, depth: 0.3 }],
+    gdtfGeometries: [
+      {
+        ...{ name: 'Body', type: 'Geometry', model: 'Body', matrix: raisedBy(height) },
+        children: [{ name: 'Lens', type: 'Beam', matrix: raisedBy(light) }],
+      },
+    ],
+  });
+
+  it.each([
+    ['have no body of their own', undefined, ['#10', '#9']],
+    ['are drawn hanging', lampWithLight(-0.2, -0.1), ['#10', '#9']],
+    ['are drawn standing', lampWithLight(0.2, 0), ['#11', '#12']],
+    ['have their light over a body around its base', lampWithLight(0, 0.4), ['#11', '#12']],
+    ['have a body around its base', lampWithLight(0, 0), ['#10', '#9']],
+  ])('say which lamps stand on the truss, whose files %s', (_, metadata, standing) => {
+    // The truss hangs at 6.5 m, with all other lamps unturned under it.
     const show = testRig();
+    if (metadata) show.personalities = show.personalities.map((type) => ({ ...type, metadata }) as never);
     const turn = (id: string, x: number, y: number, z: number) => {
-      for (const { fixtures } of show.visualiserLayouts) Object.assign(fixtures[id] ?? {}, { rotation3D: { x, y, z } });
+      for (const { fixtures } of show.visualiserLayouts) {
+        const position3D = { ...fixtures[id]?.position3D, y: 6.8 };
+        Object.assign(fixtures[id] ?? {}, { position3D, rotation3D: { x, y, z } });
+      }
     };
     turn('lamp-9', 180, 30, 0);
     turn('lamp-10', 0, 90, 180);
     turn('lamp-11', 45, 180, 0);
     turn('lamp-12', 180, 0, 180);
-    const labels = sheetOf(show, 'position-2').svg.split('class="fixture-legend"').slice(1);
+    const { svg } = sheetOf(stripShowForRigWorker(show), 'position-2');
+    const labels = svg.split('class="fixture-legend"').slice(1);
     const upright = labels.filter((label) => label.includes('Stands upright'));
-    expect(upright.map((label) => />(#\d+)</.exec(label)?.[1]).sort()).toEqual(['#10', '#9']);
+    expect(upright.map((label) => />(#\d+)</.exec(label)?.[1]).sort()).toEqual(standing);
   });
 
   it('say how far along a lamp hangs, whether the other way round, and what its name and its circuit leave open', () => {
@@ -656,6 +679,7 @@ describe('the sheets of a position', () => {
       ['#1 Light to the audience', '#2 Light down'],
     ],
     ['it leaves them sideways', 180, {}, sideways, 'to the audience', []],
+    ['it is drawn over them, and into them', 140, {}, raisedBy(0.4), 'to the audience', []],
   ])('say where the light of lamps without pan and tilt goes: %s', (_, tilt, others, lens, way, notes) => {
     const show = testRig();
     for (const { fixtures } of show.visualiserLayouts) {
@@ -666,7 +690,7 @@ describe('the sheets of a position', () => {
     const part = { name: 'Lens', type: 'Beam', matrix: lens, children: [] };
     const body = { name: 'Body', width: 0.3, height: 0.3, depth: 0.3 };
     // Another part stands for its lens, which lies loose beside it.
-    const base = { name: 'Base', type: 'Geometry', children: [{ ...part, name: 'Cell' }] };
+    const base = { name: 'Base', type: 'Geometry', model: 'Body', children: [{ ...part, name: 'Cell' }] };
     const model = { gdtfModels: [body], gdtfGeometries: [{ ...part, matrix: [] }, base] };
     if (lens) show.personalities = show.personalities.map((type) => ({ ...type, metadata: model }) as never);
     for (const view of [undefined, 'vertical'] as const) {

@@ -61,12 +61,6 @@ export function fixtureRotationRadians(placement: VisualiserLayoutPosition): Vec
   return { x: toRadians(x), y: toRadians(-y), z: toRadians(z) };
 }
 
-/** A lamp hangs from its base until somebody turns it over. */
-export function standsUpright(placement: VisualiserLayoutPosition): boolean {
-  const { x, y, z } = fixtureRotationRadians(placement);
-  return Math.cos(x) * Math.cos(z) - Math.sin(x) * Math.sin(y) * Math.sin(z) < -0.5;
-}
-
 /** The way back: the degrees that a placement keeps. */
 export function rotationFromRadians({ x, y, z }: Vector3): Vector3 {
   return { x: toDegrees(x), y: toDegrees(-y), z: toDegrees(z) };

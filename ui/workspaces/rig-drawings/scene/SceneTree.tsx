@@ -28,6 +28,7 @@ export function SceneTree({ actions, selectsFixtures = false }: SceneTreeProps) 
   const objects = useSlice(app.show, ({ show }) => show.sceneObjects);
   const fixtures = useSlice(app.show, ({ show }) => show.fixtures);
   const scene = useSlice(app.show, ({ show }) => show.mvrScene);
+  const locations = useSlice(app.show, ({ show }) => show.patchLocations);
   const selectedIds = useSlice(app.programmer, (state) => state.selectedSceneObjectIds);
   const selected = useMemo(() => new Set(selectedIds), [selectedIds]);
   const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
@@ -36,7 +37,7 @@ export function SceneTree({ actions, selectsFixtures = false }: SceneTreeProps) 
     () => buildLayerClassTree(objects, layers, sceneClasses, fixtures),
     [objects, layers, sceneClasses, fixtures],
   );
-  const rows = useMemo(() => treeRows(tree, closed), [tree, closed]);
+  const rows = useMemo(() => treeRows(tree, closed, locations), [tree, closed, locations]);
   const [region, setRegion] = useState<HTMLElement | null>(null);
   const [reached, reach] = useState('');
   const select = useRowSelection(selectsFixtures);
@@ -168,7 +169,7 @@ const Row = memo(function Row({ row, isReached, isSelected, height, top, onPress
     );
   }
   if (row.kind === 'object') {
-    const { object, depth } = row;
+    const { object, depth, location } = row;
     const { id, name, kind, visible } = object;
     return (
       <div
@@ -182,7 +183,7 @@ const Row = memo(function Row({ row, isReached, isSelected, height, top, onPress
       >
         <Icon of={Box} />
         <b>{name}</b>
-        <span>{sceneObjectKindLabel(kind)}</span>
+        <span>{location ?? sceneObjectKindLabel(kind)}</span>
         <Lamp
           isReached={isReached}
           label={`${object.locked ? 'Unlock' : 'Lock'} ${name}`}

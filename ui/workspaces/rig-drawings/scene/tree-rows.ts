@@ -1,5 +1,6 @@
-import type { Fixture } from '../../../../domain/records/patch';
+import type { Fixture, PatchLocation } from '../../../../domain/records/patch';
 import type { SceneObject } from '../../../../domain/records/scene';
+import { byId } from '../../../../domain/show/show-index';
 import { type LayerGroup, sceneObjectDepths } from '../../../../domain/stage/tree';
 
 interface GroupRow {
@@ -13,13 +14,22 @@ interface GroupRow {
 
 export type TreeRow =
   | GroupRow
-  | { kind: 'object'; key: string; object: SceneObject; depth: number }
+  | { kind: 'object'; key: string; object: SceneObject; depth: number; location: string | undefined }
   | { kind: 'fixture'; key: string; fixture: Fixture }
   | { kind: 'note'; key: string; text: string };
 
 /** What the list shows, row by row, without what is in closed groups. */
-export function treeRows(layers: readonly LayerGroup[], closed: ReadonlySet<string>): TreeRow[] {
+export function treeRows(
+  layers: readonly LayerGroup[],
+  closed: ReadonlySet<string>,
+  locations: readonly PatchLocation[],
+): TreeRow[] {
   const rows: TreeRow[] = [];
+  // The pieces of a truss mostly have one name.
+  const locationOf = ({ name, locationId = '' }: SceneObject) => {
+    const location = byId(locations).get(locationId)?.name;
+    return location === name ? undefined : location;
+  };
   for (const layer of layers) {
     const layerKey = `layer ${layer.id ?? ''}`;
     const objects = layer.classes.flatMap((group) => group.objects);
@@ -40,7 +50,8 @@ export function treeRows(layers: readonly LayerGroup[], closed: ReadonlySet<stri
       if (closed.has(key)) continue;
       const depths = sceneObjectDepths(group.objects);
       for (const object of group.objects) {
-        rows.push({ kind: 'object', key: `object ${object.id}`, object, depth: depths.get(object.id) ?? 0 });
+        const [depth, location] = [depths.get(object.id) ?? 0, locationOf(object)];
+        rows.push({ kind: 'object', key: `object ${object.id}`, object, depth, location });
       }
       for (const fixture of group.fixtures) rows.push({ kind: 'fixture', key: `fixture ${fixture.id}`, fixture });
     }
