@@ -119,10 +119,12 @@ test('a running cue is corrected, and its light follows in every window', async 
   await second.press('Escape');
   await second.click(control('global:record'));
   await second.until(`document.querySelector('.workspace-drawer .insertion') && ${isInSight}`);
-  // So is the place for a new one at the end, forty cues or not.
+  // So is the place for a new one at the end, forty cues or not, and it covers none of them.
   const isEndInSight = `(() => {
-    const end = document.querySelector('.workspace-drawer tfoot button')?.getBoundingClientRect();
-    return end && document.elementFromPoint(end.x + 5, end.y + 5)?.textContent === 'Record new cue at end';
+    const [end, heading] = ['tfoot button', '.cue-table th'].map((part) =>
+      document.querySelector('.workspace-drawer ' + part)?.getBoundingClientRect());
+    return end?.bottom <= heading.bottom
+      && document.elementFromPoint(end.x + 5, end.y + 5)?.textContent === 'Record new cue at end';
   })()`;
   await second.until(isEndInSight);
   // Whoever then presses a cue finds it where it was.

@@ -1,3 +1,4 @@
+import type { Cue } from '../records/cues';
 import type { Playback } from '../records/playback';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
@@ -32,4 +33,11 @@ export function playbackName(show: Show, playback: Playback): string | undefined
 export function playbackAssignmentLabel(show: Show, playback: Playback): string {
   const pixels = byId(show.pixelMapperPalettes).get(playback.pixelMapperPaletteId ?? '')?.name;
   return playbackName(show, playback) ?? pixels ?? playback.label;
+}
+
+/** A look on a handle, as messages name it. "Cue 11" alone would be taken for that of a list. */
+export function describeLook({ cueLists }: Show, { label, handleNumber }: Playback, cue: Cue): string {
+  const name = label || cue.name;
+  const isInList = cueLists.some(({ steps }) => steps.some((step) => name === `Cue ${step.cue.number}`));
+  return isInList ? `${name} on playback ${handleNumber}` : name;
 }

@@ -1,7 +1,9 @@
+import { memoised } from '../core/identity';
 import { createRecord, groupBy, ownValue } from '../core/maps';
 import { computeFanTiming, orderByDirection } from '../core/order';
 import { cmyKeys, rgbKeys } from '../fixtures/attributes';
 import { openColourWheels } from '../fixtures/colour-wheels';
+import { fixtureUnits } from '../fixtures/fixture-units';
 import { isWheel } from '../fixtures/wheels';
 import { allPersonalityAttributes, expandFixtureValuesToCells } from '../patch/attribute-targets';
 import type { CueValues } from '../records/cues';
@@ -40,17 +42,20 @@ export interface FadeTiming {
 
 type Stored = Pick<Palette, 'values' | 'recallScope'>;
 
+const keysOf = memoised((values: CueValues) => [...new Set(Object.values(values).flatMap(Object.keys))]);
+
+const targetsByFixture = memoised((values: CueValues) => groupBy(Object.keys(values), baseFixtureId));
+
 /** A palette that was made for any fixture gives those that it does not know what it gives its first target: that one. */
 export function paletteLender({ values, recallScope }: Stored): (fixture: Fixture) => string | undefined {
-  const known = new Set(Object.keys(values).map(baseFixtureId));
   const [first] = recallScope === 'fixture' ? [] : Object.keys(values);
-  return ({ id }) => (known.has(id) ? undefined : first);
+  return ({ id }) => (targetsByFixture(values).has(id) ? undefined : first);
 }
 
 /** Tells what a palette has for a fixture, by fixture or cell. */
 export function paletteValuesByFixture(show: Show, palette: Stored) {
   const { values } = palette;
-  const targets = groupBy(Object.keys(values), baseFixtureId);
+  const targets = targetsByFixture(values);
   const lenderOf = paletteLender(palette);
   return (fixture: Fixture): CueValues => {
     const own = targets.get(fixture.id) ?? [];
@@ -71,6 +76,33 @@ function lentValues(show: Show, personality: Personality, lender: string, lent: 
   if (!isMixed) return lent;
   const wheels = openColourWheels(attributes).filter(([key]) => !targetAttribute(show, lender, key));
   return createRecord([...wheels.map(([key, value]) => [key, { value }] as const), ...Object.entries(lent)]);
+}
+
+/** Whether a fixture can do what a palette says. A colour that was mixed for others says nothing to one with a colour wheel. */
+export function paletteFollower(show: Show, palette: Stored): (fixture: Fixture) => boolean {
+  const { values } = palette;
+  const lenderOf = paletteLender(palette);
+  // Hundreds of one type lack the same.
+  const byType = new Map<string, Set<string>>();
+  return (fixture) => {
+    let able = byType.get(fixture.personalityId);
+    if (!able) {
+      const [whole] = fixtureUnits(fixturePersonality(show, fixture));
+      able = new Set(keysOf(values).filter((key) => whole?.definitions.has(key)));
+      byType.set(fixture.personalityId, able);
+    }
+    if (able.size === 0) return false;
+    const isKnown = (targetId = '') => Object.keys(values[targetId] ?? {}).some((key) => able.has(key));
+    return (
+      isKnown(fixture.id) || (targetsByFixture(values).get(fixture.id)?.some(isKnown) ?? isKnown(lenderOf(fixture)))
+    );
+  };
+}
+
+/** True when a recall would change nothing on these fixtures. */
+export function isPaletteIdle(show: Show, palette: Palette, fixtures: readonly Fixture[]): boolean {
+  if (palette.effects.length > 0 || palette.pixelMapper) return false;
+  return !fixtures.some(paletteFollower(show, palette));
 }
 
 const isWheelOf = (show: Show, targetId: string, key: string) => {

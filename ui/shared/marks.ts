@@ -8,6 +8,8 @@ export interface Marks {
   programmed?: boolean;
   /** A palette that is in use. */
   recalled?: boolean;
+  /** Has nothing for what is selected. It can be pressed all the same. */
+  idle?: boolean;
   /** Runs by itself. */
   active?: boolean;
   /** The mode that is on can act on it. */
@@ -18,8 +20,8 @@ export interface Marks {
 
 /** Takes the marks out of a component's properties: their classes, and what is left for the element. */
 export function splitMarks<Props extends Marks>(props: Props): [classNames: string, rest: Omit<Props, keyof Marks>] {
-  const { selected, programmed, recalled, active, target, deleteMarked, moveSource, ...rest } = props;
-  return [markClasses({ selected, programmed, recalled, active, target, deleteMarked, moveSource }), rest];
+  const { selected, programmed, recalled, idle, active, target, deleteMarked, moveSource, ...rest } = props;
+  return [markClasses({ selected, programmed, recalled, idle, active, target, deleteMarked, moveSource }), rest];
 }
 
 function markClasses(marks: Marks): string {
@@ -27,6 +29,7 @@ function markClasses(marks: Marks): string {
     marks.selected && 'selected',
     marks.programmed && 'programmed',
     marks.recalled && 'recalled',
+    marks.idle && 'idle',
     marks.active && 'active',
     marks.target && 'global-target',
     marks.deleteMarked && 'delete-marked',

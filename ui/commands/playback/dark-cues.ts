@@ -1,4 +1,6 @@
 import { masterFixtureSet } from '../../../domain/engine/masters';
+import { playbackCue } from '../../../domain/engine/playbacks';
+import { describeLook } from '../../../domain/playback/contents';
 import type { Master, Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -34,13 +36,15 @@ export function noteMissingLamps(app: App, playback: Playback): void {
 }
 
 /** A look that only Locate had lit has colours and positions, and nobody sees them. Says so once its fader is up. */
-export function noteDarkCue(app: App, { assignedId, label }: Playback): void {
-  const cue = byId(app.show.getState().show.cues).get(assignedId ?? '');
+export function noteDarkCue(app: App, playback: Playback): void {
+  const { show } = app.show.getState();
+  const cue = playbackCue(show, playback);
   if (!cue || cue.effects?.length || cue.pixelMapper) return;
   const output = latestOutput(app);
   const isDark = (id: string) => !cue.values[id]?.dimmer && output.value(id, 'dimmer') === 0;
   const lamps = Object.keys(cue.values);
   if (lamps.length > 0 && lamps.every(isDark)) {
-    app.status.say(`${label} sets no dimmer, so its lamps stay dark. Set it and record again`);
+    const look = describeLook(show, playback, cue);
+    app.status.say(`${look} sets no dimmer, so its lamps stay dark. Set it and record again`);
   }
 }

@@ -59,8 +59,10 @@ it.each([
     const looks: Record<string, number>[] = [{ dimmer: 100 }, { dimmer: 100, blue: 100 }];
     show.cues = looks.map((look, index) => testCue(cueValues({ 1: look }), { id: `${index}`, number: index + 1 }));
     for (const [index, playback] of show.playbacks.slice(0, 2).entries()) {
-      Object.assign(playback, { assignedType: 'cue', assignedId: `${index}` });
+      Object.assign(playback, { assignedType: 'cue', assignedId: `${index}`, label: `Cue ${index + 1}` });
     }
+    // A list has a cue 1 as well, which is not meant.
+    show.cueLists = [testList('list', [step('1', testCue({}, { number: 1 }))])];
   });
   const loop = new OutputLoop(app);
   const [plain = '', blue = ''] = app.show.getState().show.playbacks.map(({ id }) => id);
@@ -79,7 +81,7 @@ it.each([
   expect(await move(plain, 100)).toBe('');
   expect(await move(plain, 0)).toBe('');
   expect(await move(blue, 0)).toBe('');
-  expect(await move(plain, 100)).toBe('No colour in cue 1 for 1.Spot 1: the last one stays');
+  expect(await move(plain, 100)).toBe('No colour in Cue 1 on playback 1 for 1.Spot 1: the last one stays');
   expect(await move(plain, 0)).toBe('');
   expect(await move(plain, 100)).toBe('');
   loop.stop();

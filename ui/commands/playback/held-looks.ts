@@ -1,6 +1,7 @@
 import { playbackCue, playbackLevel } from '../../../domain/engine/playbacks';
 import { allCellTargetIds, allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
+import { describeLook } from '../../../domain/playback/contents';
 import type { Cue, CueValues } from '../../../domain/records/cues';
 import type { Attribute } from '../../../domain/records/fixture-types';
 import type { ChannelSource } from '../../../domain/records/light';
@@ -19,14 +20,19 @@ import { tellOnce } from './say-once';
  * that of a later cue; heads point to where an earlier look has sent them. Nobody remembers that, but once it was said of a
  * lamp, people know. `values` are all that the look brings, also from cues before it: the lamps may not follow them yet.
  */
-export function describeHeldLooks(app: App, cue: Cue, values = cue.values): string | undefined {
+export function describeHeldLooks(
+  app: App,
+  cue: Cue,
+  values = cue.values,
+  name = `cue ${cue.number}`,
+): string | undefined {
   for (const { parts, fixtures } of findMissingParts(app, cue, values, ({ source }) => source === 'LTP hold')) {
     const subjects = fixtures.flatMap(({ id }) => parts.map((part) => `${part} held in ${id}`));
     const words = tellOnce(app, subjects, () => {
       const [first, ...others] = fixtures.map(fixtureDisplayLabel);
       const more = others.length > 0 ? ` and ${others.length} more` : '';
       const stays = parts.length > 1 ? 'the last ones stay' : 'the last one stays';
-      return `No ${listed(parts)} in cue ${cue.number} for ${first}${more}: ${stays}`;
+      return `No ${listed(parts)} in ${name} for ${first}${more}: ${stays}`;
     });
     if (words) return words;
   }
@@ -35,10 +41,11 @@ export function describeHeldLooks(app: App, cue: Cue, values = cue.values): stri
 
 /** The same of a look on a fader that has come up. False when nothing was said. */
 export function noteHeldLook(app: App, playbackId: string): boolean {
+  const { show } = app.show.getState();
   const playback = findPlayback(app, playbackId);
-  const cue = playback && playbackCue(app.show.getState().show, playback);
+  const cue = playback && playbackCue(show, playback);
   if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return false;
-  const words = describeHeldLooks(app, cue);
+  const words = describeHeldLooks(app, cue, cue.values, describeLook(show, playback, cue));
   if (words) app.status.say(words);
   return words !== undefined;
 }

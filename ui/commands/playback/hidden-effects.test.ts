@@ -23,6 +23,7 @@ it('a fader says once that brighter light hides its chase, and how all of it sho
     editShow(app, (show) => {
       show.effects = [effect('dimmer-chase', lamps)];
     });
+    setProgrammerValue(app, '1', 'red', 50);
     record(playbackId);
   }
   editShow(app, ({ playbacks }) => Object.assign(playbacks[2] ?? {}, { colourMode: 'replace', label: 'Replacing' }));
@@ -36,7 +37,9 @@ it('a fader says once that brighter light hides its chase, and how all of it sho
   expect(raise('pb-1-1', 30)).toBe('');
   expect(raise('pb-1-2', 90)).toBe('');
   expect(raise('pb-1-1', 100)).toBe('');
-  expect(raise('pb-1-2', 100)).toBe('Brighter light hides the effect of Cue 2. Edit it: dimmer mode Replace (LTP)');
+  expect(raise('pb-1-2', 100)).toBe(
+    'Brighter light hides the effect of Cue 2. Edit it: dimmer mode Replace (LTP), fader mode Fade To Fader',
+  );
   expect(raise('pb-1-2', 90)).toBe('');
   expect(raise('pb-1-3', 100)).toBe('');
 });

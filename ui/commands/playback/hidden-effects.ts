@@ -2,6 +2,7 @@ import { resolveEffectTargets } from '../../../domain/effects/targets';
 import { priorityRank } from '../../../domain/engine/attributes';
 import { isDimming } from '../../../domain/engine/effect-outputs';
 import { playbackCue, playbackLevel } from '../../../domain/engine/playbacks';
+import { describeLook } from '../../../domain/playback/contents';
 import type { Cue } from '../../../domain/records/cues';
 import type { Playback } from '../../../domain/records/playback';
 import { baseFixtureId } from '../../../domain/show/show-index';
@@ -10,6 +11,7 @@ import { drivingSource } from '../programmer/driving-source';
 import { expectedOutput } from '../programmer/held-levels';
 import { findPlayback } from './levels';
 import { sayOnce } from './say-once';
+import { needsFadeToFader } from './thrown-lamps';
 
 /**
  * The highest level wins: a chase over lamps that are lit already hardly shows, and looks like a fault. Says so once. False
@@ -19,11 +21,12 @@ export function noteHiddenEffect(app: App, playbackId: string): boolean {
   const playback = findPlayback(app, playbackId);
   const cue = playback && playbackCue(app.show.getState().show, playback);
   if (!cue) return false;
-  return sayOnce(app, `hidden effect of ${cue.id}`, () =>
-    isEffectHidden(app, playback, cue)
-      ? `Brighter light hides the effect of ${playback.label}. Edit it: dimmer mode Replace (LTP)`
-      : undefined,
-  );
+  return sayOnce(app, `hidden effect of ${cue.id}`, () => {
+    if (!isEffectHidden(app, playback, cue)) return undefined;
+    const look = describeLook(app.show.getState().show, playback, cue);
+    const fade = needsFadeToFader(app, playback, cue) ? ', fader mode Fade To Fader' : '';
+    return `Brighter light hides the effect of ${look}. Edit it: dimmer mode Replace (LTP)${fade}`;
+  });
 }
 
 function isEffectHidden(app: App, playback: Playback, cue: Cue): boolean {

@@ -6,6 +6,7 @@ import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import { freeCueLists, playbackCue, playbackCueList, playbackLevel } from '../../../domain/engine/playbacks';
 import { trackedStepValues } from '../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../domain/fixtures/attributes';
+import { describeLook } from '../../../domain/playback/contents';
 import type { CueList, CueValues } from '../../../domain/records/cues';
 import { baseFixtureId, targetAttribute } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -35,7 +36,7 @@ export function noteMixedLook(app: App, playbackId: string): boolean {
   if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return false;
   const look = { id: playbackId, values: cue.values, active: true };
   return sayOnce(app, `mixed colour of ${cue.id}`, () =>
-    describeMix(app, `The colour of ${playback.label || cue.name}`, look),
+    describeMix(app, `The colour of ${describeLook(show, playback, cue)}`, look),
   );
 }
 
@@ -108,8 +109,9 @@ function playingBeside(app: App, ownId: string): Other[] {
       if (list) return ofList(list, playback.label || list.name);
       const cue = playbackCue(show, playback);
       if (!cue) return [];
-      const name = playback.label || cue.name;
-      return [{ name, remedy: 'pull its fader down', source: `${name} + `, values: cue.values }];
+      const name = describeLook(show, playback, cue);
+      const source = `${playback.label || cue.name} + `;
+      return [{ name, remedy: 'pull its fader down', source, values: cue.values }];
     }),
   ];
 }

@@ -5,6 +5,7 @@ import { OutputLoop } from '../../app/output/output-loop';
 import { settle } from '../../app/testing';
 import { createDesk, saidBy } from '../programmer/test-desk';
 import { movePlaybackFader } from './faders';
+import { needsFadeToFader } from './thrown-lamps';
 
 it('says once of a look that it has thrown lit lamps to their new place, and what takes them there gently', async () => {
   const looks: Record<string, number>[] = [
@@ -13,6 +14,7 @@ it('says once of a look that it has thrown lit lamps to their new place, and wha
     { dimmer: 100, red: 0, blue: 100 },
     { dimmer: 100, pan: 60 },
     { dimmer: 100, pan: 80 },
+    { dimmer: 100, pan: 70 },
   ];
   const app = createDesk((show) => {
     show.cues = looks.map((look, index) => testCue(cueValues({ 1: look }), { id: `${index}`, number: index + 1 }));
@@ -46,5 +48,9 @@ it('says once of a look that it has thrown lit lamps to their new place, and wha
   expect(await raise(2)).toEqual(['Look 2 coloured lit lamps at once. Edit it: fader mode Fade To Fader', 20]);
   expect((await raise(3))[0]).toBe('');
   expect(await raise(4)).toEqual(['', 50]);
+  // Whoever was told of both modes at once.
+  const { playbacks, cues } = app.show.getState().show;
+  expect(playbacks[5] && cues[5] && needsFadeToFader(app, playbacks[5], cues[5])).toBe(true);
+  expect(await raise(5)).toEqual(['', 70]);
   loop.stop();
 });

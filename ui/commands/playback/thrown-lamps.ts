@@ -1,6 +1,8 @@
 import { effectiveValueTiming } from '../../../domain/cues/cue-timing';
 import { playbackCue } from '../../../domain/engine/playbacks';
 import { isColourMixKey } from '../../../domain/fixtures/attributes';
+import { describeLook } from '../../../domain/playback/contents';
+import type { Cue } from '../../../domain/records/cues';
 import type { Playback } from '../../../domain/records/playback';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -8,7 +10,7 @@ import { latestOutput } from '../../app/output/latest-output';
 import { perApp } from '../../app/per-app';
 import { drivingSource } from '../programmer/driving-source';
 import { findPlayback } from './levels';
-import { sayOnce } from './say-once';
+import { sayOnce, tellOnce } from './say-once';
 
 interface Shown {
   id: string;
@@ -26,16 +28,34 @@ export function noteLitLamps(app: App, playback: Playback): void {
   if (!cue || playback.faderMode === 'fade-to-fader') return;
   const output = latestOutput(app);
   const isLit = (id: string) => (output.value(id, 'dimmer') ?? output.value(baseFixtureId(id), 'dimmer') ?? 0) > 0;
-  const shown = Object.entries(cue.values).flatMap(([id, inner]) => {
-    if (!isLit(id)) return [];
-    return Object.entries(inner).flatMap(([key, stored]) => {
-      const value = isTurn(key) || isColourMixKey(key) ? output.value(id, key) : undefined;
-      const fades = effectiveValueTiming(cue, undefined, id, stored).fadeTime > 0;
-      return value === undefined || fades ? [] : [{ id, key, value }];
-    });
+  const shown = unfadedValues(cue).flatMap(({ id, key }) => {
+    const value = isLit(id) ? output.value(id, key) : undefined;
+    return value === undefined ? [] : [{ id, key, value }];
   });
   before(app).set(playback.id, shown);
 }
+
+/** Where a look sends heads and colours without a fade. */
+function unfadedValues(cue: Cue): Pick<Shown, 'id' | 'key'>[] {
+  return Object.entries(cue.values).flatMap(([id, inner]) =>
+    Object.entries(inner).flatMap(([key, stored]) => {
+      if (!isTurn(key) && !isColourMixKey(key)) return [];
+      return effectiveValueTiming(cue, undefined, id, stored).fadeTime > 0 ? [] : [{ id, key }];
+    }),
+  );
+}
+
+/**
+ * Whether a look that is to replace others needs Fade To Fader as well, or it throws their lamps. Whoever asks says so, and
+ * nobody has to read it again.
+ */
+export function needsFadeToFader(app: App, { faderMode }: Playback, cue: Cue): boolean {
+  if (faderMode === 'fade-to-fader' || unfadedValues(cue).length === 0) return false;
+  tellOnce(app, thrownLampsOf(cue), () => '');
+  return true;
+}
+
+const thrownLampsOf = ({ id }: Cue) => `thrown lamps of ${id}`;
 
 /** The first percent takes heads and colours all the way, before an audience. Says so once. False when nothing was said. */
 export function noteThrownLamps(app: App, playbackId: string): boolean {
@@ -53,5 +73,6 @@ export function noteThrownLamps(app: App, playbackId: string): boolean {
   );
   if (thrown.length === 0) return false;
   const what = thrown.some(({ key }) => isTurn(key)) ? 'moved lit heads' : 'coloured lit lamps';
-  return sayOnce(app, `thrown lamps of ${cue.id}`, () => `${name} ${what} at once. Edit it: fader mode Fade To Fader`);
+  const look = describeLook(show, playback, cue);
+  return sayOnce(app, thrownLampsOf(cue), () => `${look} ${what} at once. Edit it: fader mode Fade To Fader`);
 }

@@ -9,7 +9,7 @@ import { classes, control, Icon, type Marks, Tile } from '../../shared';
 import { paletteTypeColour } from '../../shared/tables/attributes';
 import { PalettePreview } from './PalettePreview';
 
-interface PaletteTileProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSource' | 'recalled'> {
+interface PaletteTileProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSource' | 'recalled' | 'idle'> {
   palette: Palette;
   isSpreadStart: boolean;
   isRecorded: boolean;

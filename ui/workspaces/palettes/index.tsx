@@ -1,5 +1,8 @@
 import { Palette as PaletteIcon } from 'lucide-react';
 import { useMemo } from 'react';
+import { isPaletteIdle } from '../../../domain/programmer/recall';
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { Palette } from '../../../domain/records/palettes';
 import { paletteTypes } from '../../../domain/show/items';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -7,6 +10,7 @@ import { useTileGrid } from '../../commands/layout/tile-grid';
 import { selectEmptySlot } from '../../commands/modes/items';
 import { useModeMarks } from '../../commands/modes/use-marks';
 import { runningEffectPaletteIds } from '../../commands/programmer/palettes/press';
+import { selectedColourMaster } from '../../commands/programmer/palettes/recall';
 import { Choice, EmptyState } from '../../shared';
 import { paletteTypeIcons } from '../../shared/tables/attributes';
 import { FreeSlot, takesSlots } from '../tiles/FreeSlot';
@@ -45,6 +49,7 @@ function PalettesWorkspace({ panel }: WorkspaceProps) {
         .sort((a, b) => paletteTypes.indexOf(a.type) - paletteTypes.indexOf(b.type) || a.number - b.number),
     [all, type],
   );
+  const idle = useIdlePalettes(palettes);
   const byNumber = useMemo(() => new Map(palettes.map((palette) => [palette.number, palette])), [palettes]);
   const isGapless = type === 'all';
   const switcher = panel
@@ -100,6 +105,7 @@ function PalettesWorkspace({ panel }: WorkspaceProps) {
                 key={id}
                 palette={palette}
                 recalled={effects.length > 0 ? running.has(id) : id === recalledId}
+                idle={mode === 'none' && idle.has(id)}
                 isSpreadStart={id === spreadStartId}
                 isRecorded={recordedSlot === `palette:${palette.type}:${number}`}
                 {...marks(id)}
@@ -118,6 +124,19 @@ function PalettesWorkspace({ panel }: WorkspaceProps) {
       </SlotGrid>
     </div>
   );
+}
+
+/** While fixtures are selected: the palettes that would change nothing on them. */
+function useIdlePalettes(palettes: readonly Palette[]): ReadonlySet<string> {
+  const app = useApp();
+  const fixtures = useSlice(app.show, ({ show }) => selectedFixturesInOrder(show));
+  const master = useSlice(app.playback, () => selectedColourMaster(app, { type: 'colour' }));
+  return useMemo(() => {
+    const { show } = app.show.getState();
+    const isIdle = (palette: Palette) =>
+      !(master && selectedColourMaster(app, palette)) && isPaletteIdle(show, palette, fixtures);
+    return new Set(fixtures.length > 0 ? palettes.filter(isIdle).map(({ id }) => id) : []);
+  }, [app, palettes, fixtures, master]);
 }
 
 /** Effects that end by themselves let go of their palette. */

@@ -1,8 +1,13 @@
-import { groupBy } from '../../../../domain/core/maps';
 import { counted } from '../../../../domain/core/text';
 import { playbackPageHandles } from '../../../../domain/playback/handles';
-import { attributeTargets } from '../../../../domain/programmer/attribute-values';
-import { type Fade, type FadeEntry, paletteLender, planRecall } from '../../../../domain/programmer/recall';
+import {
+  type Fade,
+  type FadeEntry,
+  isPaletteIdle,
+  paletteFollower,
+  paletteLender,
+  planRecall,
+} from '../../../../domain/programmer/recall';
 import { selectedFixturesInOrder, selectedTargetIds } from '../../../../domain/programmer/selection';
 import { removeRivals } from '../../../../domain/programmer/values';
 import type { EffectInstance } from '../../../../domain/records/effects';
@@ -39,14 +44,14 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
     app.status.say(`Select fixtures before recalling ${palette.name}`);
     return false;
   }
-  const timing = paletteTiming(app, palette, 'in');
-  const { fade, overlap, direction } = timing;
-  const plan = planRecall(show, palette, fixtures, timing, latestOutput(app, { preview: true }));
-  const following = followingFixtures(show, fixtures, plan);
-  if (following.size === 0 && palette.effects.length === 0 && !palette.pixelMapper) {
+  if (isPaletteIdle(show, palette, fixtures)) {
     app.status.say(`${palette.name} has no values for the selected fixtures`);
     return false;
   }
+  const timing = paletteTiming(app, palette, 'in');
+  const { fade, overlap, direction } = timing;
+  const plan = planRecall(show, palette, fixtures, timing, latestOutput(app, { preview: true }));
+  const following = fixtures.filter(paletteFollower(show, palette));
   recordUndoHistory(app, `Recall ${palette.name}`);
   app.programmer.setState({ recalledPaletteId: palette.id });
   recallValues(app, show, palette, plan);
@@ -56,9 +61,9 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
     fadeInPixelMap(app, palette.pixelMapper, fade);
   }
   const over = ` over ${fade.toFixed(1)}s with ${overlap.toFixed(1)}s ${direction} overlap`;
-  const some = following.size > 0 && following.size < fixtures.length;
-  const on = some ? ` on ${following.size} of ${fixtures.length} fixtures` : '';
-  const moved = palette.type === 'position' ? fixtures.filter(({ id }) => following.has(id)) : [];
+  const some = following.length > 0 && following.length < fixtures.length;
+  const on = some ? ` on ${following.length} of ${fixtures.length} fixtures` : '';
+  const moved = palette.type === 'position' ? following : [];
   app.status.say(
     `Recalled ${palette.name}${on}${fade > 0 || overlap > 0 ? over : ''}${lentPlaceNote(show, palette, moved)}`,
   );
@@ -76,16 +81,6 @@ function lentPlaceNote(show: Show, palette: Palette, fixtures: readonly Fixture[
   return `. ${counted(lenders.length, 'lamp')} without a place of ${their} own ${take} that of ${fixtureNumber}`;
 }
 
-/** Those that can do what the palette says. A colour that was mixed for other lamps says nothing to one with a colour wheel. */
-function followingFixtures(show: Show, fixtures: readonly Fixture[], { entries: all }: Fade): Set<string> {
-  return new Set(
-    [...groupBy(all, ({ key }) => key)].flatMap(([key, entries]) => {
-      const given = new Set(entries.map(({ targetId }) => baseFixtureId(targetId)));
-      return attributeTargets(show, fixtures, key).flatMap(({ fixture: { id } }) => (given.has(id) ? [id] : []));
-    }),
-  );
-}
-
 /** Whether the selected fixtures that can follow the palette already do, but for what a hand has changed since. */
 export function isFollowed(app: App, palette: Palette): boolean {
   const { show } = app.show.getState();
@@ -99,8 +94,8 @@ export function isFollowed(app: App, palette: Palette): boolean {
     if (entry?.paletteId === palette.id) followed.add(baseFixtureId(targetId));
     else if (entry && !entry.paletteId) changed.add(baseFixtureId(targetId));
   }
-  const following = [...followingFixtures(show, fixtures, plan)];
-  return followed.size > 0 && following.every((id) => followed.has(id) || changed.has(id));
+  const following = fixtures.filter(paletteFollower(show, palette));
+  return followed.size > 0 && following.every(({ id }) => followed.has(id) || changed.has(id));
 }
 
 function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void {
@@ -169,7 +164,7 @@ function effectTargets(selected: string[], { recallScope }: Palette, { fixtureId
  * The colour master on the selected handle, for a palette that has a colour. One that the open page doesn't show is out of
  * mind: the palette is meant for the lamps.
  */
-export function selectedColourMaster(app: App, { type }: Palette): Master | undefined {
+export function selectedColourMaster(app: App, { type }: Pick<Palette, 'type'>): Master | undefined {
   if (type !== 'colour' && type !== 'all') return undefined;
   const { playbacks, masters } = app.show.getState().show;
   const { selectedPlaybackId, activePageId } = app.playback.getState();

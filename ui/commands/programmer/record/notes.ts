@@ -29,6 +29,7 @@ import type { App } from '../../../app/app';
 import { latestOutput } from '../../../app/output/latest-output';
 import { findMissingParts, listed } from '../../playback/held-looks';
 import { tellOnce } from '../../playback/say-once';
+import { needsFadeToFader } from '../../playback/thrown-lamps';
 import { isSomethingToClear } from '../clear';
 
 // Some of what is on stage plays otherwise once it is recorded. That is said together with the recording.
@@ -46,12 +47,14 @@ export function noteCueOnHandle(app: App, playbackId: string): string {
   const cue = byId(show.cues).get(handle?.assignedId ?? '');
   if (!cue) return '';
   const isMixed = mixesColour(show, cue, handle);
-  const colour = isMixed ? '. Its colour mixes with that of other cues; Replace (LTP) shows it alone' : '';
+  const shows = () => (handle && needsFadeToFader(app, handle, cue) ? ' and Fade To Fader show' : ' shows');
+  const noteColour = () =>
+    isMixed ? `. Its colour mixes with that of other cues; Replace (LTP)${shows()} it alone` : '';
   const driven = cue.effects.flatMap((effect) => (effect.enabled ? drivenBy(show, effect) : []));
   const notes = firstTwo([
     () => noteDarkLamps(app, cue.values),
     () => noteBlind(app),
-    () => noteDimmerEffects(show, cue, cue.values, handle, isMixed) || colour,
+    () => noteDimmerEffects(show, cue, cue.values, handle, isMixed, shows) || noteColour(),
     () => noteMissingParts(app, cue, cue.values, driven, 'playbacks'),
   ]);
   return noteRecordMode(app) + notes;
@@ -229,6 +232,7 @@ function noteDimmerEffects(
   recorded: CueValues,
   handle: Playback | undefined,
   isMixed = false,
+  shows = () => ' shows',
 ): string {
   const dimming = effects.filter(isDimming);
   if (!handle || dimming.length === 0) return '';
@@ -239,7 +243,7 @@ function noteDimmerEffects(
   const level = targets.some((id) => isLit(recorded, id)) ? 'the recorded level' : 'the level of other cues';
   const mixed = isMixed ? ', and its colour mixes' : '';
   const covered =
-    handle.colourMode === 'replace' ? '' : ` shows only above ${level}${mixed}; Replace (LTP) shows all of it`;
+    handle.colourMode === 'replace' ? '' : ` shows only above ${level}${mixed}; Replace (LTP)${shows()} all of it`;
   const said = [colour, covered].filter(Boolean).join(' and');
   return said && `. Its dimmer effect${said}`;
 }

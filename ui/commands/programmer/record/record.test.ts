@@ -248,7 +248,7 @@ describe('recording a cue', () => {
       show.effects = [effect('dimmer-chase', ['1'])];
     });
     recordCueToPlayback(app, 'pb-1-2');
-    const covered = (level: string) => `shows only above ${level}; Replace (LTP) shows all of it`;
+    const covered = (level: string, remedy = 'Replace (LTP) shows') => `shows only above ${level}; ${remedy} all of it`;
     const black = 'Its dimmer effect has no colour of its own';
     expect(saidBy(app)).toContain(`${black} and ${covered('the recorded level')}`);
     editShow(app, ({ playbacks }) => Object.assign(playbacks[2] ?? {}, { colourMode: 'replace' }));
@@ -257,7 +257,9 @@ describe('recording a cue', () => {
     setProgrammerValue(app, '1', 'dimmer', 0);
     setProgrammerValue(app, '1', 'red', 100);
     recordCueToPlayback(app, 'pb-1-4');
-    expect(saidBy(app)).toContain(`Its dimmer effect ${covered('the level of other cues')}`);
+    // It throws colours as well.
+    const both = 'Replace (LTP) and Fade To Fader show';
+    expect(saidBy(app)).toContain(`Its dimmer effect ${covered('the level of other cues', both)}`);
     setProgrammerValue(app, '1', 'red', 0);
     recordCueToPlayback(app, 'pb-1-5');
     expect(saidBy(app)).toContain('above the level of other cues, and its colour mixes; Replace');
@@ -265,7 +267,7 @@ describe('recording a cue', () => {
       show.effects = [];
     });
     recordCueToPlayback(app, 'pb-1-6');
-    expect(saidBy(app)).toContain('. Its colour mixes with that of other cues; Replace (LTP) shows it alone');
+    expect(saidBy(app)).toContain(`. Its colour mixes with that of other cues; ${both} it alone`);
     loop.stop();
   });
 
