@@ -1,10 +1,12 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { testPersonality } from '../../../domain/patch/test-records';
-import { cueValues, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
+import { cueValues, effect, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { editShow, settle } from '../../app/testing';
 import { seekCueListTimecode } from '../audio/timeline';
-import { createDesk, saidBy } from '../programmer/test-desk';
+import { clearProgrammer } from '../programmer/clear';
+import { recordCueToPlayback } from '../programmer/record/cue';
+import { createDesk, saidBy, setProgrammerValue } from '../programmer/test-desk';
 import { jumpCueList, onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
 import { movePlaybackFader } from './faders';
 import { holdPlaybackFlash } from './flashes';
@@ -97,6 +99,28 @@ it('says so too when a fader or a flash brings up a list or a look', async () =>
   await move(0, 0);
   editShow(app, ({ cues }) => Object.assign(cues[0]?.values ?? {}, cueValues({ 1: { dimmer: 100, ...blue } })));
   expect(await move(0, 80)).toBe('The colour of Wash mixes with that of Main Cues: release that');
+});
+
+it.each([
+  ['filters', { 1: { dimmer: 100, cyan: 0, magenta: 0, yellow: 0 } }, ['1']],
+  ['cells', { 'bar.a': { dimmer: 100, red: 100 }, 'bar.b': { dimmer: 100, red: 100 } }, ['bar.a', 'bar.b']],
+])('says of a rainbow, when it is recorded and when it comes up, that white hides it: %s', async (_, white, lamps) => {
+  const { app, after, fader } = start();
+  editShow(app, (show) => {
+    show.personalities.push(testPersonality('profile', 'dimmer cyan magenta yellow'));
+    Object.assign(show.fixtures[0] ?? {}, { personalityId: 'profile' });
+    Object.assign(show.cueLists[0]?.steps[0]?.cue ?? {}, { values: cueValues(white) });
+    show.effects = [effect('rainbow-colour-scroll', lamps)];
+  });
+  await after(() => onGoCueList(app, 'Main Cues'));
+  for (const id of lamps) setProgrammerValue(app, id, 'dimmer', 100);
+  expect(await after(() => recordCueToPlayback(app, fader(1)))).toContain(
+    `${mixes} other cues; Replace (LTP) and Fade To Fader show it alone`,
+  );
+  clearProgrammer(app);
+  expect(await after(() => movePlaybackFader(app, fader(1), 100))).toMatch(
+    /^The colour of .+ mixes with that of Main Cues: release that$/,
+  );
 });
 
 it('names the list whose colour is seen most, and none that gives nothing', async () => {

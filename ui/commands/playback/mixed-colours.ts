@@ -2,6 +2,7 @@ import { currentStepIndex } from '../../../domain/cues/cue-timing';
 import { storedLevel } from '../../../domain/cues/stored-level';
 import { firstTimecodeStepIndex } from '../../../domain/cues/transport';
 import { mixColourValues } from '../../../domain/engine/attributes';
+import { withEffectColours } from '../../../domain/engine/effect-outputs';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import { freeCueLists, playbackCue, playbackCueList, playbackLevel } from '../../../domain/engine/playbacks';
 import { trackedStepValues } from '../../../domain/engine/tracking';
@@ -34,7 +35,7 @@ export function noteMixedLook(app: App, playbackId: string): boolean {
   const playback = findPlayback(app, playbackId);
   const cue = playback && playbackCue(show, playback);
   if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return false;
-  const look = { id: playbackId, values: cue.values, active: true };
+  const look = { id: playbackId, values: withEffectColours(show, cue), active: true };
   return sayOnce(app, `mixed colour of ${cue.id}`, () =>
     describeMix(app, `The colour of ${describeLook(show, playback, cue)}`, look),
   );

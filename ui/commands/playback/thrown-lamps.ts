@@ -1,4 +1,5 @@
 import { effectiveValueTiming } from '../../../domain/cues/cue-timing';
+import { withEffectColours } from '../../../domain/engine/effect-outputs';
 import { playbackCue } from '../../../domain/engine/playbacks';
 import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import { describeLook } from '../../../domain/playback/contents';
@@ -50,7 +51,8 @@ function unfadedValues(cue: Cue): Pick<Shown, 'id' | 'key'>[] {
  * nobody has to read it again.
  */
 export function needsFadeToFader(app: App, { faderMode }: Playback, cue: Cue): boolean {
-  if (faderMode === 'fade-to-fader' || unfadedValues(cue).length === 0) return false;
+  const values = withEffectColours(app.show.getState().show, cue);
+  if (faderMode === 'fade-to-fader' || unfadedValues({ ...cue, values }).length === 0) return false;
   tellOnce(app, thrownLampsOf(cue), () => '');
   return true;
 }

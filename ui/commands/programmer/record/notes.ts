@@ -11,6 +11,7 @@ import {
   isTakenOver,
   litTargets,
   outputKeys,
+  withEffectColours,
 } from '../../../../domain/engine/effect-outputs';
 import { trackCueListValues, trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
@@ -211,13 +212,13 @@ function noteFade(app: App, step: CueListStep, before: CueListStep | undefined):
 }
 
 /** Where colours add up, red over a blue cue is magenta. */
-function mixesColour(show: Show, { id, values }: Cue, handle: Playback | undefined): boolean {
+function mixesColour(show: Show, own: Cue, handle: Playback | undefined): boolean {
   if (handle?.colourMode === 'replace') return false;
-  const colours = Object.entries(values).flatMap(([targetId, inner]) =>
+  const colours = Object.entries(withEffectColours(show, own)).flatMap(([targetId, inner]) =>
     Object.entries(inner).flatMap(([key, { value }]) => (isColourMixKey(key) ? { targetId, key, value } : [])),
   );
   const isOther = (cue: Cue) =>
-    cue.id !== id &&
+    cue.id !== own.id &&
     colours.some(({ targetId, key, value }) => (cue.values[targetId]?.[key]?.value ?? value) !== value);
   return [...allStoredCues(show)].some(isOther);
 }

@@ -45,7 +45,14 @@ export function HandleFields({ draft, change }: DraftProps) {
               onChange={(faderMode) => change({ faderMode })}
             />
           </Field>
-          <Field label="Colour / effect dimmer mode">
+          <Field
+            label="Colour / effect dimmer mode"
+            hint={
+              draft.faderMode === 'fade-to-fader' && draft.colourMode === 'add'
+                ? 'Fade To Fader needs Replace (LTP) to reach its own colour'
+                : undefined
+            }
+          >
             <Select<ColourMode>
               value={draft.colourMode}
               options={[
