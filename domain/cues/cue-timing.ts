@@ -113,14 +113,6 @@ export function stepElapsedMs(cueList: CueList, activatedAt: number | undefined,
   return elapsedMs(time, cueList.stepStartedAt ?? activatedAt ?? time * 1000);
 }
 
-/** Linear progress of the step's own delay and fade. */
-export function stepFadeProgress(step: CueListStep, elapsed: number): number {
-  const delay = Math.max(0, delayInOf(step)) * 1000;
-  const fade = Math.max(0, fadeInOf(step)) * 1000;
-  if (elapsed < delay) return 0;
-  return fade === 0 ? 1 : Math.min(1, (elapsed - delay) / fade);
-}
-
 export function currentStepIndex(cueList: CueList): number {
   return clampCueListStepIndex(cueList, cueList.currentStepIndex);
 }

@@ -6,19 +6,24 @@ import {
   layeredTiming,
 } from '../cues/cue-timing';
 import type { CueList, CueListStep } from '../records/cues';
+import type { Fixture } from '../records/patch';
 import type { RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
-import { cueListShapes, noShapes, shareShapes } from './cue-list-shapes';
+import { cueLamps } from './cue-lamps';
+import { cueListShapes, noShapes, passShapes, shareShapes } from './cue-list-shapes';
 import { isDimming } from './effect-outputs';
 import { longestFadeIn } from './fade-times';
 import { fadeProgress, fadingState, lastArrival } from './fading-step';
+import { passReferences } from './gather/references';
 import { effectOrder, isCueListPlayback, playbackLevel } from './playbacks';
 import type {
   CueListFade,
   CueListShown,
+  FadeTiming,
   Inputs,
   LastPicture,
   LeavingLight,
+  Passage,
   PlaybackTracking,
   RunningFades,
   ShownShapes,
@@ -63,8 +68,11 @@ export function updateCueListFades<Values>(
       const share = state ? releasedShare(show, runtimeLevels, cueList, fade) : 1;
       if (phase !== 'idle') {
         const own = picture.shownBy(cueList.id);
-        const running = state && findRunning(fade, own, state, Math.min(startedAt, time * 1000), picture);
-        const shown = { ...own, values: picture.withImplied(own.values, state), running };
+        const passage =
+          state && own.level > 0 ? findPassage(show, fade, state, Math.min(startedAt, time * 1000)) : undefined;
+        const running = passage && findRunning(own, passage, picture);
+        const references = passReferences(show, own.references, passage);
+        const shown = { ...own, values: picture.withImplied(own.values, state), references, running };
         const start = share < 1 ? { ...shown, values: picture.dim(shown.values, share) } : shown;
         // A show cue may place a list right into a release, which then plays from its stored look.
         const isPlaced = isRelease(phase) && !isRelease(fade.phase) && cueList.showCuePlayback;
@@ -73,7 +81,7 @@ export function updateCueListFades<Values>(
         // Of two releases that left something, the brighter one is seen.
         const isSeen = start.level >= (fade.leaving?.start.level ?? 0);
         if (state && share > 1 && isSeen) fade.leaving = leavingLight(cueList, state, start, shapes, time);
-        fade.startShapes = start.level > 0 ? shareShapes(shapes, share) : noShapes;
+        fade.startShapes = start.level > 0 ? shareShapes(passShapes(show, shapes, passage), share) : noShapes;
         if (isRelease(phase)) {
           const isLit = (targetId: string) => picture.isLit(start.values, targetId);
           fade.startShapes = endWithLight(show, cueList, fade.startShapes, isLit);
@@ -114,28 +122,41 @@ function findKeptSince<Values>(
   return picture.keptSince(shown, found, lastIndex, next, chases);
 }
 
-/** The fades that go on when a step begins. A step without times begins between two pictures. */
-function findRunning<Values>(
-  fade: CueListFade<Values>,
-  { running, level }: CueListShown<Values>,
+/** From one step to the next, which may begin between two pictures. */
+function findPassage(
+  show: Show,
+  fade: CueListFade<unknown>,
   next: CueListStepState,
   startedAt: number,
-  picture: LastPicture<Values>,
-): RunningFades<Values> | undefined {
+): Passage | undefined {
   const { last, elapsedMs = 0 } = fade;
   const lastIndex = findStep(next.cueList, fade.phase);
-  if (!running || level === 0 || lastIndex < 0) return undefined;
-  const left = picture.goesOn(running, lastIndex, next);
-  if (!left || left.timings.length === 0) return undefined;
+  if (lastIndex < 0) return undefined;
   // A song has a clock of its own.
   const isTimed = last && !next.cueList.showCuePlayback;
   const lasted = isTimed ? fadingState({ ...last, elapsedMs: startedAt - fade.startedAt }, fade).elapsedMs : 0;
-  const timings = left.timings.map((each) => {
+  const goOn = (each: FadeTiming) => {
     const { goneMs = 0, gone = 0 } = each;
     const done = gone + (1 - gone) * fadeProgress(each, elapsedMs);
     return { ...each, goneMs: goneMs + Math.max(lasted, elapsedMs), gone: done };
-  });
-  return { places: left.places, timings };
+  };
+  let held: Set<Fixture> | undefined;
+  const isFree = (lamps: readonly Fixture[]) => {
+    held ??= new Set(cueLamps(show, next.step.cue));
+    return !lamps.some((lamp) => held?.has(lamp));
+  };
+  return { lastIndex, next, goOn, isFree };
+}
+
+/** The fades that go on when a step begins. */
+function findRunning<Values>(
+  { running }: CueListShown<Values>,
+  { lastIndex, next, goOn }: Passage,
+  picture: LastPicture<Values>,
+): RunningFades<Values> | undefined {
+  const left = running && picture.goesOn(running, lastIndex, next);
+  if (!left || left.timings.length === 0) return undefined;
+  return { places: left.places, timings: left.timings.map(goOn) };
 }
 
 const findStep = ({ steps }: CueList, phase: string) => steps.findIndex(({ id }) => phase === stepPhase(id));
@@ -158,7 +179,7 @@ function goOnFromLast(state: CueListStepState, fade: CueListFade<unknown>, since
 }
 
 /** Seconds until a step has arrived, with all that tracks on into it. */
-export function longestFade(step: CueListStep): number {
+function longestFade(step: CueListStep): number {
   const { cue } = step;
   return [undefined, ...Object.values(cue.fixtureTimings)].reduce(
     (longest, own) => {

@@ -1,8 +1,13 @@
+import { groupBy } from '../core/maps';
 import { type CueListStepState, stepBegan, timecodeAlignedStart } from '../cues/cue-timing';
+import { effectStartKey } from '../effects/phases';
 import type { CueList } from '../records/cues';
+import type { Show } from '../records/show';
+import { showIndex } from '../show/show-index';
+import { effectLamps } from './cue-lamps';
 import { isDimming } from './effect-outputs';
-import { stepArrival } from './fading-step';
-import type { CueListFade, ShownEffect, ShownPixels, ShownShapes } from './records';
+import { waysOf } from './fading-step';
+import type { CueListFade, Passage, ShownEffect, ShownPixels, ShownShapes } from './records';
 import { releaseRemainder } from './release';
 import { trackedCueListEffects, trackedPixelMapperLook } from './tracking';
 
@@ -31,10 +36,40 @@ export function releasedShapes(released: CueList, { effects, pixels }: ShownShap
 }
 
 /** What a step takes over from a release whose fader has moved since: of its light only this share, or none above 1. */
-export function shareShapes({ effects, pixels }: ShownShapes, share: number): ShownShapes {
+export function shareShapes(shapes: ShownShapes, share: number): ShownShapes {
+  if (share === 1) return shapes;
+  const { effects, pixels } = shapes;
   const left = share <= 1 ? share : 0;
   const [lights, others] = [true, false].map((dims) => effects.filter(({ effect }) => isDimming(effect) === dims));
   return { effects: [...lower(lights ?? [], left), ...(others ?? [])], pixels: lower(pixels, left) };
+}
+
+/** The shapes with which a step begins. See `Passage`. */
+export function passShapes(show: Show, { effects, pixels }: ShownShapes, passage: Passage | undefined): ShownShapes {
+  if (!passage) return { effects: visible(effects).map(withoutFade), pixels: visible(pixels).map(withoutFade) };
+  const { lastIndex, next, goOn, isFree } = passage;
+  const { cueList, stepIndex } = next;
+  const isSame = (last: { originStepIndex: number } | undefined, now: typeof last) =>
+    last?.originStepIndex === now?.originStepIndex && now?.originStepIndex !== stepIndex;
+  const [before, after] = [lastIndex, stepIndex].map((index) => trackedCueListEffects(cueList, index));
+  const [look, nextLook] = [lastIndex, stepIndex].map((index) => trackedPixelMapperLook(cueList, index));
+  const goesOn = ({ effect, leaves }: ShownEffect) => {
+    const [last, now] = [before, after].map((tracked) => tracked?.find((each) => each.effect.id === effect.id));
+    return isSame(last, now) && (!leaves || isFree(effectLamps(show, effect)));
+  };
+  const lampsUnder = ({ snapshot }: ShownPixels) => {
+    const { pixelMapperLayoutsById, fixturesById } = showIndex(show);
+    const { cells = [] } = pixelMapperLayoutsById.get(snapshot.layoutId) ?? {};
+    return cells.flatMap(({ fixtureId }) => fixturesById.get(fixtureId) ?? []);
+  };
+  const pixelsGoOn =
+    pixels.some((each) => each.fade) &&
+    isSame(look, nextLook) &&
+    (nextLook !== undefined || isFree(pixels.flatMap(lampsUnder)));
+  return {
+    effects: effects.map((each) => ({ ...each, fade: each.fade && goesOn(each) ? goOn(each.fade) : undefined })),
+    pixels: pixels.map((each) => ({ ...each, fade: each.fade && pixelsGoOn ? goOn(each.fade) : undefined })),
+  };
 }
 
 /** The pattern that tracks into a step comes in with it, out of those that were up before. */
@@ -44,10 +79,12 @@ export function stepPixels(
   time: number,
 ): readonly ShownPixels[] {
   const { cueList, stepIndex } = state;
-  const arrived = stepArrival(state, fade);
   const tracked = trackedPixelMapperLook(cueList, stepIndex);
   const before = fade?.startShapes.pixels ?? [];
-  if (!tracked) return lower(before, 1 - arrived);
+  // Patterns that mix have one time.
+  const { arrived, ...way } = waysOf(state, fade)(before[0]?.fade);
+  const leaving = before.map((each) => ({ ...each, ...way, level: each.level * (1 - arrived) }));
+  if (!tracked) return visible(leaving);
   const { pixelMapper: snapshot, originStepIndex } = tracked;
   const stepId = cueList.steps[originStepIndex]?.id ?? '';
   const began = stepBegan(cueList, originStepIndex) ?? cueList.stepStartedAt ?? 0;
@@ -57,9 +94,9 @@ export function stepPixels(
   // Those that were up keep their places: one may lie over another.
   const place = before.findIndex((each) => each.stepId === stepId);
   const there = before[place]?.level ?? (wasUp ? 1 : 0);
-  const present = { stepId, snapshot, startedAt, level: there + (1 - there) * arrived };
-  const leaving = before.map((each) => ({ ...each, level: each.level * (1 - arrived) }));
-  return visible(place < 0 ? [...leaving, present] : leaving.with(place, present));
+  const present = { stepId, snapshot, startedAt, ...way, level: there + (1 - there) * arrived };
+  const shown = place < 0 ? [...leaving, present] : leaving.with(place, present);
+  return shown.filter((each) => each === present || isVisible(each));
 }
 
 /**
@@ -73,27 +110,48 @@ export function stepEffects(
   activatedAt?: number,
 ): readonly ShownEffect[] {
   const { cueList, stepIndex } = state;
-  const arrived = stepArrival(state, fade);
+  const before = fade?.startShapes.effects ?? [];
+  const wayOf = waysOf(state, fade);
+  const wayOut = (each: ShownEffect) => wayOf(each.leaves ? each.fade : undefined);
+  const leftOf = (each: ShownEffect) => each.level * (1 - wayOut(each).arrived);
+  const sum = (levels: readonly number[]) => levels.reduce((all, level) => all + level, 0);
+  // Nearly always everything is there.
+  const isOnTheWay = wayOf().fade !== undefined || before.some((each) => wayOf(each.fade).fade);
+  const runs = groupBy(isOnTheWay ? before : [], runName);
   const present = trackedCueListEffects(cueList, stepIndex).map(({ effect, originStepIndex }): ShownEffect => {
     const isCurrent = originStepIndex === stepIndex;
     // A movement that tracks on runs on unbroken.
     const began =
       (isCurrent ? (cueList.stepStartedAt ?? activatedAt) : undefined) ?? stepBegan(cueList, originStepIndex);
-    return {
-      stepId: cueList.steps[originStepIndex]?.id ?? '',
-      lookId: state.step.id,
-      effect,
-      ...timecodeAlignedStart(cueList, originStepIndex, time, began === undefined ? effect.startedAt : began / 1000),
-      level: isCurrent || fade?.start ? arrived : 1,
-    };
+    const fallback = began === undefined ? effect.startedAt : began / 1000;
+    const start = timecodeAlignedStart(cueList, originStepIndex, time, fallback);
+    const stepId = cueList.steps[originStepIndex]?.id ?? '';
+    const parts = (isOnTheWay && runs.get(runName({ stepId, effect, ...start }))) || [];
+    const there = isCurrent || fade?.start ? sum(parts.map(({ level }) => level)) : 1;
+    const way = wayOf(parts.find(({ leaves }) => !leaves)?.fade);
+    // Some of it may still be in the looks before.
+    const level = 1 - (1 - there) * (1 - way.arrived) - sum(parts.map(leftOf));
+    return { stepId, lookId: state.step.id, effect, level, fade: way.fade, ...start };
   });
-  const leaving = lower(fade?.startShapes.effects ?? [], 1 - arrived);
-  return [...leaving.map((each) => ({ ...each, leaves: true })), ...visible(present)];
+  const leaving = before.filter((each) => leftOf(each) > leastLevel);
+  return [
+    ...leaving.map((each) => ({ ...each, level: leftOf(each), fade: wayOut(each).fade, leaves: true })),
+    ...present,
+  ];
+}
+
+/** The same for all looks through which an effect tracks. */
+export function runName(shown: Pick<ShownEffect, 'stepId' | 'effect' | 'startedAt' | 'timecodeStart'>): string {
+  return `${shown.stepId} ${effectStartKey(shown)} ${shown.effect.id}`;
 }
 
 function lower<Shown extends { level: number }>(shown: readonly Shown[], remainder: number): Shown[] {
   return visible(shown.map((each) => ({ ...each, level: each.level * remainder })));
 }
 
-const visible = <Shown extends { level: number }>(shown: readonly Shown[]) =>
-  shown.filter(({ level }) => level > leastLevel);
+const isVisible = ({ level }: { level: number }) => level > leastLevel;
+
+/** Without what still waits for its delay. */
+export const visible = <Shown extends { level: number }>(shown: readonly Shown[]) => shown.filter(isVisible);
+
+const withoutFade = <Shown extends ShownEffect | ShownPixels>(shown: Shown): Shown => ({ ...shown, fade: undefined });

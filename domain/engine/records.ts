@@ -2,6 +2,7 @@ import type { CueListStepState, FullTiming } from '../cues/cue-timing';
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
 import type { ChannelSource, EffectPhaseState, ValueMap } from '../records/light';
+import type { Fixture } from '../records/patch';
 import type { PixelMapperSnapshot } from '../records/pixel-mapper';
 import type { RuntimeLevels } from '../records/playback';
 import type { Programmer } from '../records/programmer';
@@ -36,11 +37,19 @@ export interface RunningFades<Values> {
   timings: FadeTiming[];
 }
 
+/** Something that comes and goes with the steps of a cue list. */
+interface OnItsWay {
+  /** While it has not arrived. Where a step begins, only of what goes on in its own time. */
+  fade?: FadeTiming | undefined;
+}
+
+/** With the level that a fade had given it. */
+export type ShownReference = PlaybackReference & OnItsWay;
+
 /** What a cue list gave to the output. */
 export interface CueListShown<Values = ValueMap> {
   values: Values;
-  /** With the levels that a fade had given them. */
-  references: readonly PlaybackReference[];
+  references: readonly ShownReference[];
   /** 0..1. */
   level: number;
   faderMode: FaderMode;
@@ -58,7 +67,7 @@ export interface CueListShown<Values = ValueMap> {
 }
 
 /** A pattern of the pixel mapper on its way in or out. */
-export interface ShownPixels {
+export interface ShownPixels extends OnItsWay {
   /** The step that it came with. */
   stepId: string;
   snapshot: PixelMapperSnapshot;
@@ -69,7 +78,7 @@ export interface ShownPixels {
 }
 
 /** An effect of a cue list on its way in or out. */
-export interface ShownEffect {
+export interface ShownEffect extends OnItsWay {
   /** The step that it came with, and the one in whose look it is: values that were recorded in between go before it. */
   stepId: string;
   lookId: string;
@@ -83,6 +92,19 @@ export interface ShownEffect {
   leaves?: boolean;
   /** Seconds in which a release takes it out. Absent for those of the whole release. */
   outTime?: number | undefined;
+}
+
+/**
+ * The way from one step of a cue list to the next. What that leaves alone goes on in its own time: whatever tracks on from an
+ * earlier step, or is on its way out already.
+ */
+export interface Passage {
+  lastIndex: number;
+  next: CueListStepState;
+  /** The same fade, counted from the start of the next step. */
+  goOn: (fade: FadeTiming) => FadeTiming;
+  /** Whether the next cue brings nothing to these lamps. What leaves them must not lie over that. */
+  isFree: (lamps: readonly Fixture[]) => boolean;
 }
 
 /** What a cue list shows beside its values. */

@@ -1,12 +1,12 @@
 import { memoised } from '../core/identity';
 import { cueListTimecodePosition } from '../cues/clock';
 import { currentStepIndex, effectiveValueTiming, elapsedMs, stepElapsedMs } from '../cues/cue-timing';
-import { expandEffectTargets } from '../effects/targets';
 import { fixtureUnits } from '../fixtures/fixture-units';
 import type { CueList } from '../records/cues';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
-import { fixturePersonality, targetFixture } from '../show/show-index';
+import { fixturePersonality } from '../show/show-index';
+import { effectLamps } from './cue-lamps';
 import { isDimming } from './effect-outputs';
 import type { ShownEffect, ShownShapes } from './records';
 import { trackedValue } from './tracking';
@@ -54,9 +54,7 @@ export function endWithLight(
   { effects, pixels }: ShownShapes,
   isLit: (targetId: string) => boolean,
 ): ShownShapes {
-  const lampsOf = ({ effect }: ShownEffect) => [
-    ...new Set(expandEffectTargets(show, effect).flatMap((id) => targetFixture(show, id) ?? [])),
-  ];
+  const lampsOf = ({ effect }: ShownEffect) => effectLamps(show, effect);
   const litByEffects = new Set(effects.filter(({ effect }) => isDimming(effect)).flatMap(lampsOf));
   const lightOf = memoised((lamp: Fixture) => {
     const units = fixtureUnits(fixturePersonality(show, lamp)).map(({ suffix }) => lamp.id + suffix);

@@ -7,19 +7,20 @@ import { createRecord } from '../core/maps';
 import { roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import { stepTimecodeStart } from '../cues/clock';
-import { effectiveValueTiming, resolveTiming } from '../cues/cue-timing';
+import { effectiveValueTiming } from '../cues/cue-timing';
 import { createCueListStep } from '../cues/factories';
 import { firstFreeCueNumber } from '../cues/numbers';
 import { replaceCueListSteps, storeCue } from '../cues/steps';
 import { cueListReleaseTime } from '../cues/transport';
-import { longestFade } from '../engine/cue-list-fades';
-import { valueTracking } from '../engine/tracking';
 import type { Cue, CueList, CueListStep, PlaybackReference } from '../records/cues';
 import type { RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { isPlaybackAssigned } from './handles';
 import { liveLevels } from './levels';
+
+/** Seconds: a shorter step may begin and end between two pictures. */
+const sameMoment = 0.1;
 
 export interface BuskEvent {
   /** Seconds on the timeline. */
@@ -63,7 +64,7 @@ export function addBuskCues(show: Show, cueListId: string, events: readonly Busk
     added.add(cue);
   }
   steps.sort((a, b) => (a.timecodeStart ?? 0) - (b.timecodeStart ?? 0) || a.cue.number - b.cue.number);
-  letFadesGoOn(steps, added);
+  for (const [place, { cue }] of steps.entries()) if (added.has(cue)) cue.fixtureTimings = lampTimings(steps, place);
   for (const cue of added) storeCue(show, cue);
   replaceCueListSteps(cueList, steps);
   cueList.mode = 'timecode';
@@ -72,51 +73,23 @@ export function addBuskCues(show: Show, cueListId: string, events: readonly Busk
 }
 
 /**
- * A cue takes over all that its list shows, and has no time itself, so that the faders move at once. Lamps that still fade
- * then get what is left of their time.
+ * A cue has no time itself, so that the faders move at once. Its lamps get what is left of a release before it, and the whole
+ * time of a cue in the same moment, which it keeps from playing.
  */
-function letFadesGoOn(steps: readonly CueListStep[], added: ReadonlySet<Cue>): void {
-  let fading: Cue['fixtureTimings'] = createRecord();
-  let last: { place: number; start: number } | undefined;
-  for (const [place, step] of steps.entries()) {
-    const start = stepTimecodeStart(step);
-    if (start === undefined) continue;
-    if (last) fading = fadesLeft(steps, last.place, Object.keys(fading), start - last.start);
-    if (added.has(step.cue)) step.cue.fixtureTimings = fading;
-    last = { place, start };
+function lampTimings(steps: readonly CueListStep[], place: number): Cue['fixtureTimings'] {
+  const timings: Cue['fixtureTimings'] = createRecord();
+  const lastPlace = steps.findLastIndex((step, each) => each < place && stepTimecodeStart(step) !== undefined);
+  const last = steps[lastPlace];
+  if (!last) return timings;
+  const gone = (steps[place]?.timecodeStart ?? 0) - (stepTimecodeStart(last) ?? 0);
+  const left = (cueListReleaseTime({ steps }, lastPlace - 1) || (last.fadeTime ?? 0)) - gone;
+  if (last.release ? left <= 0 : gone > sameMoment) return timings;
+  for (const targetId of steps.slice(0, lastPlace + 1).flatMap(({ cue }) => Object.keys(cue.values))) {
+    timings[targetId] = last.release
+      ? { fadeTime: roundToThousandth(left) }
+      : effectiveValueTiming(last.cue, last, targetId, {});
   }
-}
-
-/** What a step has not brought to its place after so many seconds. `before` was on its way when it began. */
-function fadesLeft(
-  steps: readonly CueListStep[],
-  place: number,
-  before: readonly string[],
-  seconds: number,
-): Cue['fixtureTimings'] {
-  const left: Cue['fixtureTimings'] = createRecord();
-  const step = steps[place] as CueListStep;
-  const { cue, release, fadeTime } = step;
-  const out = release ? resolveTiming(undefined, cueListReleaseTime({ steps }, place - 1) || fadeTime, 0) : undefined;
-  if ((out?.fadeOutTime ?? longestFade(step)) <= seconds) return left;
-  // What a step doesn't track on fades out.
-  const moved = valueTracking(step, true) === 'add' ? [step] : steps.slice(0, place + 1);
-  for (const targetId of new Set([...before, ...moved.flatMap((each) => Object.keys(each.cue.values))])) {
-    const timing = out ?? effectiveValueTiming(cue, step, targetId, {});
-    const { delayTime, delayOutTime, curve } = timing;
-    const end = delayTime + timing.fadeTime - seconds;
-    const endOut = delayOutTime + timing.fadeOutTime - seconds;
-    if (Math.max(end, endOut) <= 0) continue;
-    const [delayLeft, delayOutLeft] = [Math.max(0, delayTime - seconds), Math.max(0, delayOutTime - seconds)];
-    left[targetId] = {
-      delayTime: roundToThousandth(delayLeft),
-      fadeTime: roundToThousandth(Math.max(0, end) - delayLeft),
-      delayOutTime: roundToThousandth(delayOutLeft),
-      fadeOutTime: roundToThousandth(Math.max(0, endOut) - delayOutLeft),
-      curve,
-    };
-  }
-  return left;
+  return timings;
 }
 
 function createBuskCue(cueList: CueList, number: number, { playbackReferences }: BuskEvent['state']): Cue {

@@ -1,13 +1,12 @@
 import { groupBy } from '../../core/maps';
 import { activeCueListState, clampCueListStepIndex, stepLabel } from '../../cues/cue-timing';
 import { effectDefinitionById } from '../../effects/library';
-import { effectStartKey } from '../../effects/phases';
 import { isEffectOn } from '../../effects/run';
 import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } from '../../records/cues';
 import type { EffectInstance } from '../../records/effects';
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
-import { releasedShapes, stepEffects } from '../cue-list-shapes';
+import { releasedShapes, runName, stepEffects, visible } from '../cue-list-shapes';
 import { freeCueLists, isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown, ShownEffect, ShownShapes } from '../records';
 import { isReleasing } from '../release';
@@ -203,10 +202,9 @@ function addShown<Values>(
   role: Role<Values>,
   runs: Runs<Values>,
 ): void {
-  const nameOf = (each: ShownEffect) => `${each.stepId} ${effectStartKey(each)} ${each.effect.id}`;
   const together = runs.list.length + 1;
   const indexOf = (stepId: string) => cueList.steps.findIndex(({ id }) => id === stepId);
-  for (const parts of groupBy(shown, nameOf).values()) {
+  for (const parts of groupBy(visible(shown), runName).values()) {
     const { effect, startedAt, timecodeStart, leaves } = parts.at(-1) as ShownEffect;
     const shares = parts.map(({ stepId, lookId, level }): EffectShare => {
       if (stepId === lookId) return { level };

@@ -5,7 +5,7 @@ import type { PixelMapperSnapshot } from '../../records/pixel-mapper';
 import type { Playback } from '../../records/playback';
 import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
-import { releasedShapes, stepPixels } from '../cue-list-shapes';
+import { releasedShapes, stepPixels, visible } from '../cue-list-shapes';
 import { eitherFades, freeCueLists, playbackCue, playbackLevel } from '../playbacks';
 import type { ShownPixels, ShownShapes } from '../records';
 import { isReleasing } from '../release';
@@ -82,7 +82,7 @@ class Looks {
 
   /** Patterns on one canvas mix their colours; each canvas is a look of its own. */
   addMixed(pixels: readonly Omit<ShownPixels, 'stepId'>[], name: string, role: Role): void {
-    for (const [layoutId, shown] of groupBy(pixels, ({ snapshot }) => snapshot.layoutId)) {
+    for (const [layoutId, shown] of groupBy(visible(pixels), ({ snapshot }) => snapshot.layoutId)) {
       const presence = shown.reduce((sum, { level }) => sum + level, 0);
       if (presence === 0) continue;
       const patterns = shown.map(({ snapshot, startedAt, level }) => ({

@@ -1,42 +1,72 @@
-import {
-  type CueListStepState,
-  clampCueListStepIndex,
-  effectiveValueTiming,
-  timingProgress,
-} from '../../cues/cue-timing';
+import { type CueListStepState, clampCueListStepIndex, effectiveValueTiming } from '../../cues/cue-timing';
 import type { Cue, CueList, PlaybackReference } from '../../records/cues';
+import type { Fixture } from '../../records/patch';
 import type { Playback } from '../../records/playback';
 import type { Show } from '../../records/show';
 import { showIndex } from '../../show/show-index';
-import { fadingState } from '../fading-step';
+import { cueLamps } from '../cue-lamps';
+import { fadeProgress, fadingState } from '../fading-step';
 import { playbackCue, playbackCueList } from '../playbacks';
-import type { CueListFade } from '../records';
+import type { CueListFade, Passage, ShownReference } from '../records';
 import { trackedPlaybackReferences } from '../tracking';
 
 /** The references of a cue list on their way from the last look to the present step's. */
 export function fadedPlaybackReferences(
   state: CueListStepState,
   fade: CueListFade<unknown> | undefined,
-): PlaybackReference[] {
+): ShownReference[] {
   const { cueList, stepIndex } = state;
-  const before = fade?.start ? fade.start.references : trackedPlaybackReferences(cueList, stepIndex - 1);
+  const before: readonly ShownReference[] = fade?.start
+    ? fade.start.references
+    : trackedPlaybackReferences(cueList, stepIndex - 1);
   const now = trackedPlaybackReferences(cueList, stepIndex);
   if (before.length === 0 && now.length === 0) return [];
-  const pairs = new Map<string, { from?: PlaybackReference; to?: PlaybackReference }>();
+  const pairs = new Map<string, { from?: ShownReference; to?: PlaybackReference }>();
   for (const reference of before) pairs.set(reference.playbackId, { from: reference });
   for (const reference of now) {
     pairs.set(reference.playbackId, { from: pairs.get(reference.playbackId)?.from, to: reference });
   }
   const { step, elapsedMs } = fadingState(state, fade);
   const timing = effectiveValueTiming(step.cue, step, '', {});
-  const references: PlaybackReference[] = [];
+  const references: ShownReference[] = [];
   for (const { from, to } of pairs.values()) {
     const old = from?.level ?? 0;
     const goal = to?.level ?? 0;
-    const level = old + (goal - old) * timingProgress(timing, elapsedMs, goal < old);
-    if (level > 0) references.push({ ...((to ?? from) as PlaybackReference), level });
+    const own = from?.fade ?? { timing, fadesOut: goal < old };
+    const progress = fadeProgress(own, elapsedMs);
+    const level = old + (goal - old) * progress;
+    const reference = (to ?? from) as PlaybackReference;
+    if (level > 0 || to) references.push({ ...reference, level, fade: progress < 1 ? own : undefined });
   }
   return references;
+}
+
+/** The references with which a step begins. See `Passage`. */
+export function passReferences(
+  show: Show,
+  references: readonly ShownReference[],
+  passage: Passage | undefined,
+): ShownReference[] {
+  if (!passage) return references.map((each) => ({ ...each, fade: undefined }));
+  const { lastIndex, next, goOn, isFree } = passage;
+  const [before, now] = [lastIndex, next.stepIndex].map((index) => trackedPlaybackReferences(next.cueList, index));
+  return references.map(({ fade, ...reference }) => {
+    const [last, held] = [before, now].map((each) =>
+      each?.find(({ playbackId }) => playbackId === reference.playbackId),
+    );
+    const isLeft = () =>
+      held ? !next.step.cue.playbackReferences?.includes(held) : isFree(referencedLamps(show, reference));
+    return { ...reference, fade: fade && held === last && isLeft() ? goOn(fade) : undefined };
+  });
+}
+
+function referencedLamps(show: Show, reference: PlaybackReference): Fixture[] {
+  const lamps: Fixture[] = [];
+  followReferences(show, [reference], 1, [], ({ cue, cueList, stepIndex }) => {
+    const cues = cue ? [cue] : (cueList?.steps.slice(0, stepIndex + 1).map((step) => step.cue) ?? []);
+    lamps.push(...cues.flatMap((each) => cueLamps(show, each)));
+  });
+  return lamps;
 }
 
 /** What a reference leads to: a playback with its cue, or with a step of its cue list. */
