@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { advanceCueList, goCueList, jumpToCueListStep, releaseCueListRuntime } from '../cues/transport';
 import type { ColourMode, Cue, CueList } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
+import type { Personality } from '../records/fixture-types';
 import type { EngineResult } from '../records/light';
 import type { Playback } from '../records/playback';
 import { bytes, Desk } from '../testing/desk';
@@ -384,6 +385,44 @@ describe('effects in the output', () => {
       for (const [place, pair] of expected.entries()) {
         for (const [at, level] of pair.entries()) expect(levels?.[place]?.[at]).toBeCloseTo(level, 0);
       }
+    });
+
+    const second = (key: string) =>
+      attribute(key, 'intensity', 2, 0, { name: 'Dimmer 2', gdtf: { attributeName: 'Dimmer' } });
+    const cells = [dimmer(1), second('led-2')].map((own, id) => ({ id: `${id}`, name: `${id}`, attributes: [own] }));
+    it.each<[string, Partial<Personality>, EffectInstance['distributionScope']]>([
+      ['heads', { attributes: [dimmer(1), second('dimmer-2')] }, 'fixture'],
+      ['cells', { segments: cells }, 'emitter'],
+    ])('end on all %s of a lamp when its dimmer is set', (_, fields, distributionScope) => {
+      const pulse = effect('pulse', ['f1'], { distributionScope });
+      const looks = [
+        cue(cueValues({ f1: { dimmer: 80 } }), { effects: [pulse] }),
+        cue(cueValues({ f1: { dimmer: 0 } })),
+      ];
+      const desk = new Desk({
+        personalities: [fixtureType({ id: 'twin', attributes: [], ...fields })],
+        fixtures: [fixture('f1', 'twin', 1)],
+        cueLists: [
+          cueList(
+            'list',
+            looks.map((look, place) => step(`s${place}`, look)),
+          ),
+        ],
+        playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list' })],
+      });
+      const isLit = (place: number) => {
+        desk.goTo('list', place);
+        desk.run(4);
+        const seen = [0, 0];
+        desk.run(2, (result) => {
+          for (const [at, byte] of bytes(result, 2).entries()) seen[at] = Math.max(seen[at] ?? 0, byte);
+        });
+        return seen.map((level) => level > 0);
+      };
+      expect([0, 1].map(isLit)).toEqual([
+        [true, true],
+        [false, false],
+      ]);
     });
   });
 

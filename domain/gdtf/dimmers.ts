@@ -1,5 +1,6 @@
+import { mapUnchanged, withFields } from '../core/identity';
 import type { Attribute, Personality } from '../records/fixture-types';
-import { normalisedWords } from './attribute-names';
+import { normalisedWords, spacedGdtfName } from './attribute-names';
 import { type GeometryPlace, type GeometryPlaces, locateGeometries, standsOver } from './geometry-places';
 
 /** A dimmer itself, not its curve. */
@@ -42,6 +43,54 @@ export function dimmerKeys(dimmers: readonly Attribute[], places: GeometryPlaces
     keys.set(other.attribute, `dimmer-${leaders.length}`);
   }
   return keys;
+}
+
+const isPlainName = (name: string) => /^dimmer( \d+)?$/i.test(name);
+
+/**
+ * Files call every dimmer of a lamp alike. Here the lamp's own is "Dimmer", that of a part has the name of what it does or
+ * else of the part, and equal ones are counted. Effects go by these names, too.
+ */
+export function dimmerNames(dimmers: readonly Attribute[], places: GeometryPlaces): Map<Attribute, string> {
+  if (dimmers.length < 2) return new Map();
+  const leaders = [...dimmerKeys(dimmers, places).keys()];
+  const pathOf = ({ gdtf }: Attribute) => places.find(gdtf?.geometry ?? '')?.path;
+  const leadingPath = leaders[0] && pathOf(leaders[0]);
+  const isOfPart = (dimmer: Attribute) => {
+    const path = pathOf(dimmer);
+    return !leaders.includes(dimmer) && path !== undefined && path !== leadingPath;
+  };
+  const equal = [...new Set([...leaders, ...dimmers])].filter((dimmer) => !isOfPart(dimmer));
+  return new Map(
+    dimmers.map((dimmer) => {
+      const { functionName = '', geometry = '' } = dimmer.gdtf ?? {};
+      if (equal.includes(dimmer)) return [dimmer, equal.length > 1 ? `Dimmer ${equal.indexOf(dimmer) + 1}` : 'Dimmer'];
+      const task = spacedGdtfName(functionName);
+      return [dimmer, task && !isPlainName(task) ? task : `Dimmer · ${spacedGdtfName(geometry)}`];
+    }),
+  );
+}
+
+/** Also as what the file calls it: nobody has named it since. */
+export const withImportedName = (attribute: Attribute, name = attribute.name): Attribute =>
+  name === attribute.name ? attribute : { ...attribute, name, gdtf: { ...attribute.gdtf, displayName: name } };
+
+/**
+ * For types of earlier imports, which counted all dimmers. What somebody has named stays, and so do lamps in which "dimmer"
+ * is the key of another than their own.
+ */
+export function renameCountedDimmers(type: Personality): Personality {
+  const { attributes, segments = [], metadata } = type;
+  const isCounted = ({ name, gdtf }: Attribute) => /^dimmer \d+$/i.test(name) && name === gdtf?.displayName;
+  const dimmers = [...attributes, ...segments.flatMap((cell) => cell.attributes)].filter(isDimmer);
+  if (dimmers.length < 2 || !attributes.some(isCounted)) return type;
+  const places = locateGeometries(metadata?.gdtfGeometries, metadata?.gdtfRootGeometry);
+  const [leading] = dimmerKeys(dimmers, places).keys();
+  if (leading?.key !== 'dimmer') return type;
+  const names = dimmerNames(dimmers, places);
+  const rename = (attribute: Attribute) =>
+    isCounted(attribute) ? withImportedName(attribute, names.get(attribute)) : attribute;
+  return withFields(type, { attributes: mapUnchanged(attributes, rename) });
 }
 
 /** In a lamp without cells: the channel that dims all its other dimmers, when one of those has all the light as well. */

@@ -43,15 +43,18 @@ export function drivenSlots(run: PlayedEffect, { writes }: EffectPlan, tracker: 
 }
 
 function findRest(
-  { count, slot, fixtureSlot, givesWay }: EffectWrites,
+  { count, slot, fixtureSlot, outputSlot, outputFixtureSlot, givesWay }: EffectWrites,
   origin: Int16Array,
   since: number,
 ): Float64Array | undefined {
   let rest: Float64Array | undefined;
+  // A cell without a value of its own has its fixture's.
+  const setBy = (own: Int32Array, whole: Int32Array, place: number) => {
+    const from = origin[own[place] as number] ?? -1;
+    return from < 0 ? (origin[whole[place] as number] ?? -1) : from;
+  };
   for (let place = 0; place < count; place++) {
-    const own = origin[slot[place] as number] as number;
-    // A cell without a value of its own has its fixture's.
-    const from = own < 0 ? (origin[fixtureSlot[place] as number] ?? -1) : own;
+    const from = Math.max(setBy(slot, fixtureSlot, place), setBy(outputSlot, outputFixtureSlot, place));
     if (givesWay[place] === 0 || from <= since) continue;
     rest ??= new Float64Array(count).fill(1);
     rest[place] = 0;

@@ -131,9 +131,7 @@ function positionBases(
 
 function writeOutput(stage: EffectStage, run: Run, from: Target, key: string, value: number): void {
   const percent = clampPercent(effectValueToPercent(key, value));
-  for (const { target, attribute } of drivenAttributes(stage.show, from, key)) {
-    writeAttribute(stage, run, target, attribute, percent);
-  }
+  for (const driven of drivenAttributes(stage.show, from, key)) writeAttribute(stage, run, driven, percent);
 }
 
 /** How much of an effect is there of an attribute with each look of its list, 0..1. */
@@ -155,7 +153,8 @@ function shownBelow({ picture, merged }: EffectStage, target: Target, attribute:
   return picture.values[id]?.[key] ?? picture.values[fixture.id]?.[key] ?? attribute.homeValue;
 }
 
-function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute: Attribute, value: number): void {
+function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, value: number): void {
+  const { target, attribute } = driven;
   const { show, picture, time } = stage;
   const { id, fixture, unit } = target;
   const { key, group } = attribute;
@@ -165,7 +164,7 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   const isColourMix = isColourMixKey(key);
   const fades = group === 'intensity' || isColourMix || (unit.attributes.includes(attribute) && travels(attribute));
   const isLed = key === 'pan' || key === 'tilt';
-  const shares = sharesOf(run, { target, attribute });
+  const shares = sharesOf(run, driven);
   if ((isLed || !fades) && (run.leaves || shares.at(-1) === 0)) return;
   const arrived = shares.reduce((sum, share) => sum + share, 0);
   if (arrived === 0) return;
