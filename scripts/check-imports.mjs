@@ -7,9 +7,9 @@ const order = {
   domain: [
     ...['records', 'core'],
     ...['audio', 'button-drawings', 'gdtf', 'fixtures', 'gdtf-document'],
-    ...['show', 'stage', 'output', 'layout'],
+    ...['show', 'visualiser', 'stage', 'output', 'layout'],
     ...['effects', 'pixel-mapper', 'power', 'patch', 'programmer', 'cues'],
-    ...['engine', 'playback', 'visualiser'],
+    ...['engine', 'playback'],
     ...['rig-drawings', 'control', 'engine-worker', 'palettes', 'words', 'macros', 'remote', 'mvr'],
     ...['show-file', 'testing'],
   ],

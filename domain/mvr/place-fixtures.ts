@@ -181,6 +181,7 @@ function* hangOnChords(
   const rig = {
     ...{ fixtures, activeVisualiserLayoutId },
     patchLocations: snapshot(show.patchLocations),
+    personalities: snapshot(show.personalities),
     sceneObjects: snapshot(show.sceneObjects),
     visualiserLayout: snapshot(show.visualiserLayout),
     visualiserLayouts: snapshot(show.visualiserLayouts),

@@ -9,6 +9,8 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { baseFixtureId, byId } from '../show/show-index';
 import { mirrorActiveLayout } from '../stage/location-objects';
+import { turnedOver } from '../stage/placement';
+import { isDrawnStanding } from '../visualiser/gdtf-models';
 import type { TargetFixture } from './transfer-values';
 import { allStoredCues, cellTargetOn, spreadIndex, spreadItem } from './transfer-values';
 
@@ -83,15 +85,21 @@ function remapFixtureIds(
 
 function remapLayoutPositions(
   positions: Record<string, VisualiserLayoutPosition>,
-  { sources, targets, keepSources }: Remapping,
+  { sources, targets, types, keepSources }: Remapping,
 ): void {
+  const isStanding = (fixture: TargetFixture | undefined) => {
+    const type = types.get(fixture?.personalityId ?? '');
+    return type !== undefined && isDrawnStanding(type);
+  };
   const given = sources.map(({ id }) => (Object.hasOwn(positions, id) ? positions[id] : undefined));
   if (given.every((position) => !position)) return;
   const placed = targets.map((_, index) => interpolateLayoutPosition(given, index, targets.length));
   if (!keepSources) for (const source of sources) delete positions[source.id];
   for (const [index, target] of targets.entries()) {
     const position = placed[index];
-    if (position) positions[target.id] = position;
+    // It hangs or stands as the old one did, though its file may show it the other way up.
+    const isOther = isStanding(target) !== isStanding(spreadItem(sources, index, targets.length));
+    if (position) positions[target.id] = isOther ? turnedOver(position) : position;
   }
 }
 

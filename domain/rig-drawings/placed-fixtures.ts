@@ -10,7 +10,13 @@ import { extentOf } from './svg';
 /** What tells where fixtures stand. */
 export type PlacedShow = Pick<
   RigShow,
-  'fixtures' | 'patchLocations' | 'sceneObjects' | 'visualiserLayout' | 'visualiserLayouts' | 'activeVisualiserLayoutId'
+  | 'fixtures'
+  | 'patchLocations'
+  | 'personalities'
+  | 'sceneObjects'
+  | 'visualiserLayout'
+  | 'visualiserLayouts'
+  | 'activeVisualiserLayoutId'
 >;
 
 /** Where fixtures are drawn: each where the stage shows it, placed by somebody or not. */

@@ -64,7 +64,8 @@ export function reducePersonalityForDrawing(personality: Personality): Personali
   };
 }
 
-function reduceMetadata(metadata: PersonalityMetadata): PersonalityMetadata {
+/** The shape of its body, without the files of its models. */
+export function reduceMetadata(metadata: PersonalityMetadata): PersonalityMetadata {
   const reduced: PersonalityMetadata = {};
   if (metadata.fixtureType !== undefined) reduced.fixtureType = metadata.fixtureType;
   const { gdtfGeometries, gdtfModels } = metadata;

@@ -11,13 +11,14 @@ import {
   drawnPlaces,
   inOrder,
   isPlannedBoom,
+  mounting,
   type PlaceAlong,
   placesAlong,
   placeUpBoom,
 } from './positioning';
 import { defaultTrimHeight, isTrussLayoutType } from './trusses';
 
-type Stage = Pick<Show, 'fixtures' | 'patchLocations' | 'sceneObjects'>;
+type Stage = Pick<Show, 'fixtures' | 'patchLocations' | 'personalities' | 'sceneObjects'>;
 
 /**
  * Where the fixtures of a location go to hang evenly along it, with both of its ends free. Those that somebody has placed
@@ -39,7 +40,11 @@ export function distributedPlacements(
     const placement = ownValue(layout.fixtures, id) && !elsewhere.has(id) ? placements[id] : undefined;
     return placement ? [{ index, trussChord, placement, point: fixturePosition3D(placement, trimHeight) }] : [];
   });
-  const lines = linesOf(show, location).map((place) => {
+  const lines = linesOf(
+    show,
+    location,
+    hung.map(({ point }) => point),
+  ).map((place) => {
     const lamps = [...groupBy(hung, ({ trussChord }) => trussChord)].flatMap(([chord, members]) => {
       const line = Array.from({ length: pieces + 1 }, (_, index) =>
         fixturePosition3D(place(index, pieces + 1, chord), trimHeight),
@@ -50,12 +55,13 @@ export function distributedPlacements(
   });
   const { place, lamps } = lines.reduce((nearest, line) => (line.distance < nearest.distance ? line : nearest));
 
+  const mount = mounting(show.personalities, location);
   const slotOf = slotsAlong(fixtures.length, mode, lamps);
   const lampAt = new Map(lamps.map((lamp) => [lamp.index, lamp]));
   return new Map(
-    fixtures.map(({ id, trussChord }, index) => {
+    fixtures.map(({ id, personalityId, trussChord }, index) => {
       const [next, lamp] = [place(...slotOf(index), trussChord), lampAt.get(index)];
-      if (!lamp) return [id, next];
+      if (!lamp) return [id, mount(next, personalityId)];
       const position = sum(fixturePosition3D(next, trimHeight), lamp.aside);
       return [id, movePlacement(lamp.placement, { position }, trimHeight)];
     }),
@@ -81,7 +87,7 @@ function slotsAlong(
  * Lines along which lamps of the location may hang, the likeliest first. Its truss can be straight where the plan shows a
  * curve, and a boom of the desk's own lies on the plan until somebody says how high its lamps hang.
  */
-function linesOf(show: Stage, location: PatchLocation): PlaceAlong[] {
+function linesOf(show: Stage, location: PatchLocation, hung: readonly Vector3[]): PlaceAlong[] {
   const { layoutType } = location;
   if (layoutType === 'vertical-boom') {
     const place = placeUpBoom(show, location);
@@ -89,7 +95,7 @@ function linesOf(show: Stage, location: PatchLocation): PlaceAlong[] {
     const lying = drawnPlaces(show, location);
     return isPlannedBoom(location) ? [upright, lying] : [lying, upright];
   }
-  const own = placesAlong(show, location);
+  const own = placesAlong(show, location, hung);
   const isBent = isTrussLayoutType(layoutType) && layoutType !== 'straight-truss';
   return isBent ? [own, drawnPlaces(show, location)] : [own];
 }

@@ -1,6 +1,6 @@
 import { isSameData, remember } from '../core/identity';
 import { createId } from '../core/ids';
-import { copyRecord, createRecord, ownValue } from '../core/maps';
+import { copyRecord, ownValue } from '../core/maps';
 import { newName } from '../core/text';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
@@ -34,7 +34,7 @@ export function layoutFixtures(
   return fixtures.filter(({ id, locationId }) => ids.has(id) || locations.has(locationId));
 }
 
-type Stage = Pick<Show, 'fixtures' | 'patchLocations' | 'sceneObjects'>;
+type Stage = Pick<Show, 'fixtures' | 'patchLocations' | 'personalities' | 'sceneObjects'>;
 type Placements = Readonly<Record<string, VisualiserLayoutPosition>>;
 
 type Layout = Pick<VisualiserLayout, 'id' | 'fixtures'>;
@@ -46,14 +46,15 @@ const known = new WeakMap<Layout, { stage: Stage; placements: Placements }>();
  * they stand in rows.
  */
 export function layoutPlacements(show: Stage, layout: Layout): Placements {
-  const { fixtures, patchLocations, sceneObjects } = show;
+  const { fixtures, patchLocations, personalities, sceneObjects } = show;
   const last = known.get(layout);
   const isKnown =
     last?.stage.fixtures === fixtures &&
     last.stage.patchLocations === patchLocations &&
+    last.stage.personalities === personalities &&
     last.stage.sceneObjects === sceneObjects;
   if (isKnown) return last.placements;
-  const stage = { fixtures, patchLocations, sceneObjects };
+  const stage = { fixtures, patchLocations, personalities, sceneObjects };
   return remember(known, layout, { stage, placements: placeAll(stage, layout, last?.placements) }).placements;
 }
 
@@ -67,7 +68,7 @@ function placeAll(stage: Stage, layout: Layout, before: Placements = layout.fixt
   });
   if (unplaced.length + standing.length === 0) return layout.fixtures;
   const locationIds = new Set(unplaced.flatMap(({ locationId }) => locationId ?? []));
-  const hung: Layout = { ...layout, fixtures: createRecord() };
+  const hung: Layout = { ...layout, fixtures: copyRecord(layout.fixtures) };
   const trial = { ...stage, visualiserLayouts: [hung], activeVisualiserLayoutId: hung.id } as Show;
   if (locationIds.size > 0) autoPositionFixturesOnLocations(trial, [...locationIds]);
   const places = new Map(fixtures.map(({ id }, place) => [id, place]));

@@ -31,7 +31,8 @@ test.each([
   ['hanging', { y: 30 }, 30, 40],
   ['standing', { x: 180, y: 180 }, 0, 170],
   ['standing', { x: 180, y: 150 }, 30, 140],
-  ['rolled over', { y: 20, z: 180 }, 20, 10],
+  ['rolled over', { y: 20, z: 180 }, 20, 30],
+  ['rolled back', { x: 180, y: 150, z: 180 }, 30, 140],
   // Turned by 60 and then tilted by 50: as a plan has it, the yoke stays where it is.
   ['tilted', { x: 67.2395, y: 33.8258, z: 52.9955 }, 60, 43.8258],
 ])('a %s fixture (%o) looks %i degrees to the right, and turns there', (_, rotation, facing, turned) => {

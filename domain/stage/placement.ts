@@ -129,8 +129,15 @@ export function planFacing(placement: VisualiserLayoutPosition): number {
 
 /** The turn about its own axis after one on the plan, in degrees clockwise. */
 export function rotationOnPlan(placement: VisualiserLayoutPosition, turn: number): number {
+  const { x, y } = fixtureRotation3D(placement);
+  return normaliseDegrees(Math.abs(normaliseDegrees(x)) > 90 ? y - turn : y + turn);
+}
+
+/** The other way up, with its front where it was. */
+export function turnedOver(placement: VisualiserLayoutPosition): VisualiserLayoutPosition {
   const { x, y, z } = fixtureRotation3D(placement);
-  return normaliseDegrees(isOnItsHead(rotationMatrix({ x, y: -y, z })) ? y - turn : y + turn);
+  const rotation3D = { x, y, z: normaliseDegrees(z + 180) };
+  return { ...placement, rotationX: x, rotationZ: rotation3D.z, rotation3D };
 }
 
 const isOnItsHead = (turned: readonly number[]) => (turned[5] ?? 0) < 0;

@@ -1,17 +1,22 @@
 import { groupBy } from '../core/maps';
+import { medianOrDefault } from '../core/numbers';
 import { interleaveFixturesByType, spreadPosition } from '../core/order';
 import { snapshot } from '../core/snapshot';
+import type { Personality } from '../records/fixture-types';
 import type { Fixture, PatchLocation } from '../records/patch';
+import type { Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
+import { byId } from '../show/show-index';
+import { isDrawnStanding } from '../visualiser/gdtf-models';
 import { fixturePositionOnLocation, patchLocationGeometry } from './location-geometry';
 import { mirrorActiveLayout, positionAlongSceneObject } from './location-objects';
 import { sortedPatchLocations } from './locations';
-import { fixturePosition3D } from './placement';
+import { fixturePosition3D, layoutPositionFrom3D, stagePositionFrom2D, turnedOver } from './placement';
 import { shownLayout } from './shown-layout';
 import { floorUnder, highestStand } from './stands';
-import { endsOfBoom, endsOfSteel, plannedSteel, steelOfLocation } from './steel';
-import { defaultTrimHeight, isFloorLayoutType, isTrussLayoutType } from './trusses';
+import { endsOfBoom, endsOfSteel, placesOf, plannedSteel, steelOfLocation } from './steel';
+import { defaultTrimHeight, hangingDepthOffset, isFloorLayoutType, isTrussLayoutType } from './trusses';
 
 /**
  * Spreads the fixtures of locations (all, when none are named) evenly along them, in one layout or in every one: anew,
@@ -28,21 +33,32 @@ export function autoPositionFixturesOnLocations(
   if (!target) return 0;
   const layouts = everyLayout ? show.visualiserLayouts : [target];
   const stage = { patchLocations: snapshot(show.patchLocations), sceneObjects: snapshot(show.sceneObjects) };
+  const [placements, personalities] = [snapshot(target.fixtures), snapshot(show.personalities)];
   const fixturesByLocation = groupBy(snapshot(show.fixtures), (fixture) => fixture.locationId);
   let placed = 0;
   for (const location of sortedPatchLocations(stage)) {
     if (locationIds && !locationIds.includes(location.id)) continue;
     const fixtures = inOrder(fixturesByLocation.get(location.id) ?? [], mode);
-    const place = placesAlong(stage, location);
-    for (const [index, { id, trussChord }] of fixtures.entries()) {
+    const mount = mounting(personalities, location);
+    const place = placesAlong(stage, location, placesOf(fixtures, placements, location));
+    for (const [index, { id, personalityId, trussChord }] of fixtures.entries()) {
       for (const layout of layouts) {
-        layout.fixtures[id] = place(index, fixtures.length, trussChord, mode === 'by-type');
+        layout.fixtures[id] = mount(place(index, fixtures.length, trussChord, mode === 'by-type'), personalityId);
         placed++;
       }
     }
   }
   mirrorActiveLayout(show);
   return placed;
+}
+
+/** Turns lamps of these types as they hang, or stand on the floor, until somebody turns them. */
+export function mounting(types: readonly Personality[], { layoutType }: PatchLocation) {
+  return (place: VisualiserLayoutPosition, typeId: string): VisualiserLayoutPosition => {
+    const type = byId(types).get(typeId);
+    const turned = isFloorLayoutType(layoutType) ? { ...place, rotationX: 180 } : place;
+    return type && isDrawnStanding(type) ? turnedOver(turned) : turned;
+  };
 }
 
 export type DistributionMode = 'fixture-number' | 'by-type';
@@ -60,7 +76,12 @@ export type PlaceAlong = (
   inset?: boolean,
 ) => VisualiserLayoutPosition;
 
-export function placesAlong(stage: Pick<Show, 'patchLocations' | 'sceneObjects'>, location: PatchLocation): PlaceAlong {
+/** `hung` are those of its lamps that hang there already. */
+export function placesAlong(
+  stage: Pick<Show, 'patchLocations' | 'sceneObjects'>,
+  location: PatchLocation,
+  hung: readonly Vector3[],
+): PlaceAlong {
   const object = stage.sceneObjects.find(({ id }) => id === location.sceneObjectId);
   const isTruss = isTrussLayoutType(location.layoutType);
   if (object && isTruss) {
@@ -82,13 +103,42 @@ export function placesAlong(stage: Pick<Show, 'patchLocations' | 'sceneObjects'>
       return deck > y ? { ...place, elevation: deck } : place;
     };
   }
-  const [piece, ...others] = isTruss ? plannedSteel(stage, location) : [];
-  if (!piece) return drawn;
-  const [left, right] = endsOfSteel([piece, ...others]).map(({ low }) => low.y) as [number, number];
+  const ends = isTruss ? endsOfPlannedTruss(stage, location, hung) : undefined;
+  if (!ends) return drawn;
+  const [left, right] = ends;
+  const { x: across, z: deep } = wayAlong(location);
   return (index, count, trussChord, inset) => {
-    const elevation = left + spreadPosition(index, count, inset) * (right - left);
-    return { ...drawn(index, count, trussChord, inset), elevation };
+    const along = spreadPosition(index, count, inset);
+    const at = (axis: keyof Vector3) => left[axis] + along * (right[axis] - left[axis]);
+    const depth = hangingDepthOffset(trussChord);
+    const plan = layoutPositionFrom3D({ x: at('x') - depth * deep, z: at('z') + depth * across });
+    return { ...drawn(index, count, trussChord, inset), ...plan, elevation: at('y') };
   };
+}
+
+const wayAlong = ({ visualiserRotation = 0 }: PatchLocation) => {
+  const turn = (visualiserRotation / 180) * Math.PI;
+  return { x: Math.cos(turn), z: Math.sin(turn) };
+};
+
+/**
+ * The ends of a truss that hangs where a plan has it, which may be far outside the stage. A plan without its steel still
+ * says where it runs, and its lamps how high.
+ */
+function endsOfPlannedTruss(
+  stage: Pick<Show, 'patchLocations' | 'sceneObjects'>,
+  location: PatchLocation,
+  hung: readonly Vector3[],
+): [Vector3, Vector3] | undefined {
+  const [piece, ...others] = plannedSteel(stage, location);
+  if (piece) return endsOfSteel([piece, ...others]).map(({ low }) => low) as [Vector3, Vector3];
+  const { layoutType, plannedLayoutType, lengthMeters, visualiserX, visualiserY } = location;
+  if (plannedLayoutType !== layoutType || visualiserX === undefined || hung.length === 0) return undefined;
+  const heights = hung.map(({ y }) => y);
+  const middle = stagePositionFrom2D({ x: visualiserX, y: visualiserY }, medianOrDefault(heights, 0));
+  const way = wayAlong(location);
+  const endAt = (metres: number) => ({ ...middle, x: middle.x + metres * way.x, z: middle.z + metres * way.z });
+  return [endAt(-lengthMeters / 2), endAt(lengthMeters / 2)];
 }
 
 /** A boom of the desk's own lies on the plan, where its lamps are seen side by side. One from a plan stands. */

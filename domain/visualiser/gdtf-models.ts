@@ -125,6 +125,19 @@ export interface ModelBeam {
   above: ReadonlySet<string>;
 }
 
+/** Metres. Closer to the base of a lamp lie lights in it, and parts that others stand for. */
+const clearOfBase = 0.03;
+
+/**
+ * Makers draw most lamps as they hang from their base, and some as they stand on it. Many bodies are plain boxes around
+ * their origin, and pages don't have the files of others: the light tells on which side of its base a lamp is.
+ */
+export const isDrawnStanding = memoised((type: Pick<Personality, 'metadata'>): boolean => {
+  const model = buildGdtfFixtureModel(type);
+  const heights = (model ? modelBeams(model) : []).map(({ matrix }) => matrix[14] ?? 0);
+  return heights.some((height) => height > clearOfBase) && heights.every((height) => height > -clearOfBase);
+});
+
 /** Every place where the model shines, repeated parts included. */
 export function modelBeams({ parts, rootGeometry }: GdtfFixtureModel): ModelBeam[] {
   const byName = new Map<string, GdtfModelPart>();

@@ -3,6 +3,7 @@ import type { ExportedShow } from '../../../domain/mvr/export-files';
 import { sendExportedShow } from '../../../domain/mvr/exported-parts';
 import { MvrParts, type MvrReaderReply, type MvrWriterReply, type ReadMvr } from '../../../domain/mvr/messages';
 import type { Show } from '../../../domain/records/show';
+import { reduceMetadata } from '../../../domain/rig-drawings/reduce-show';
 import type { App } from '../app';
 import { refuseOtherShow } from '../show-changes';
 import { answerOf } from '../workers';
@@ -61,7 +62,7 @@ export async function writeMvr(app: App, show: Show, lost: MissingMedia): Promis
   );
 }
 
-/** Only what goes into the file. Of a fixture type that is its own file. */
+/** Only what goes into the file. Of a fixture type that is its own file; its shape tells how new lamps hang. */
 function exportedShow(show: Show): ExportedShow {
   const { fixtures, mvrScene, patchLocations, powerSources, sceneObjects, visualiserLayout } = show;
   const { activeVisualiserLayoutId } = show;
@@ -69,7 +70,7 @@ function exportedShow(show: Show): ExportedShow {
     ...{ activeVisualiserLayoutId, fixtures, mvrScene, patchLocations, powerSources, sceneObjects, visualiserLayout },
     personalities: show.personalities.map((type) => ({
       ...{ ...type, attributes: [], segments: undefined, importReport: undefined, thumbnailUrl: undefined },
-      metadata: { gdtfArchiveDataUrl: type.metadata?.gdtfArchiveDataUrl },
+      metadata: { ...reduceMetadata(type.metadata ?? {}), gdtfArchiveDataUrl: type.metadata?.gdtfArchiveDataUrl },
     })),
     rigDrawings: { settings: show.rigDrawings.settings },
     visualiserLayouts: show.visualiserLayouts.map(({ id, fixtures: placements }) => ({ id, fixtures: placements })),

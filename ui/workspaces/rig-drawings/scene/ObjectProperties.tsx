@@ -79,7 +79,7 @@ function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
         <IconKey look="quiet" icon={Trash2} label="Delete" onClick={() => deleteSelectedSceneObjects(app)} />
       </header>
       <div className="scene-props goes-on" key={primary.id}>
-        {!several && <Distribute objectId={primary.id} isDeleting={isDeleting} layoutId={layoutId} />}
+        {!several && <Distribute object={primary} isDeleting={isDeleting} layoutId={layoutId} />}
         <section>
           <Field label="Name">
             <TextField
@@ -155,19 +155,19 @@ function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
   );
 }
 
-/** For a truss on which a location's fixtures hang. */
+/** For a truss on which a location's fixtures hang, or a piece of it. */
 function Distribute({
-  objectId,
+  object,
   isDeleting,
   layoutId,
 }: {
-  objectId: string;
+  object: SceneObject;
   isDeleting: boolean;
   layoutId: string | undefined;
 }) {
   const app = useApp();
   const location = useSlice(app.show, ({ show }) =>
-    show.patchLocations.find(({ sceneObjectId }) => sceneObjectId === objectId),
+    show.patchLocations.find(({ id, sceneObjectId }) => sceneObjectId === object.id || id === object.locationId),
   );
   const isEmpty = useSlice(
     app.show,
