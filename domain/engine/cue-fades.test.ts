@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { replaceCueListSteps } from '../cues/steps';
 import { jumpToCueListStep } from '../cues/transport';
 import { createDefaultPixelLayers } from '../pixel-mapper/layers';
 import { upsertExecutor } from '../playback/executors';
@@ -39,6 +40,11 @@ function listDesk(looks: Look[], timing: Partial<Cue> = {}, more: Partial<CueLis
 function release(desk: Desk, stepIndex: number, duration: number, id = 'list'): void {
   const releaseState = { behaviour: 'timed' as const, stepIndex, startedAt: desk.now, duration };
   desk.changeCueList(id, { active: false, currentStepIndex: 0, stepStartedAt: undefined, releaseState });
+}
+
+function correct(desk: Desk, change: (step: CueListStep) => Partial<CueListStep>): void {
+  const steps = desk.show.cueLists.flatMap((list) => list.steps.map((each) => ({ ...each, ...change(each) })));
+  desk.changeCueList('list', { steps });
 }
 
 describe('cue-list fades', () => {
@@ -110,11 +116,6 @@ describe('cue-list fades', () => {
     desk.fader('pb', 70);
     expect(desk.after(0.1).source(1, 1)).toMatchObject({ source: 'LTP hold', value: 100 });
   });
-
-  const correct = (desk: Desk, change: (step: CueListStep) => Partial<CueListStep>) => {
-    const steps = desk.show.cueLists.flatMap((list) => list.steps.map((each) => ({ ...each, ...change(each) })));
-    desk.changeCueList('list', { steps });
-  };
 
   it('keeps the light where it is when the times of the running step are corrected', () => {
     const desk = listDesk([{ dimmer: 0 }, { dimmer: 80, pan: 100 }], { fadeIn: 4 });
@@ -976,6 +977,74 @@ describe('a GO leaves what its cue does not hold to finish in its own time', () 
         desk.run(place === 3 ? 20 : 1);
       }
       expect(['dimmer', 'red', 'blue'].map((key) => desk.after(0).value('f1', key))).toEqual([10, 100, 0]);
+    }
+  });
+});
+
+describe('a list that is tidied while a cue stands', () => {
+  const arrange = (desk: Desk, steps: CueListStep[]) => {
+    const changed = { ...(desk.show.cueLists[0] as CueList) };
+    replaceCueListSteps(changed, steps);
+    desk.changeCueList('list', changed);
+  };
+
+  it.each([
+    ['in the times of that cue', 4, 4],
+    ['in a second where it has none', 0, 1],
+  ])('takes the lamps over to what comes before it now, %s', (_, fadeIn, seconds) => {
+    const desk = listDesk([{ dimmer: 80 }, { dimmer: 20, pan: 100 }, {}], { fadeIn, fadeOut: fadeIn });
+    const { playbacks, cueLists } = desk.show;
+    const beneath = playback('other', { assignedType: 'cue', assignedId: 'look', level: 100, activatedAt: 1 });
+    desk.change({ playbacks: [...playbacks, beneath], cues: [cue(cueValues({ f1: { pan: 60 } }), { id: 'look' })] });
+    desk.goTo('list', 2);
+    desk.run(5);
+    const all = cueLists[0]?.steps ?? [];
+    const edits = [
+      ['moved', [1, 0, 2], [50, 100], [80, 100]],
+      ['moved back', [0, 1, 2], [50, 100], [20, 100]],
+      ['deleted', [0, 2], [50, 80], [80, 60]],
+      ['itself moved', [2, 0], [40, 60], [0, 60]],
+    ] as const;
+    for (const [edit, order, ...expected] of edits) {
+      arrange(
+        desk,
+        order.map((place) => all[place] as CueListStep),
+      );
+      desk.after(0);
+      const seen = [1, 2].map(() => {
+        const result = desk.run(seconds / 2);
+        return ['dimmer', 'pan'].map((key) => Math.round(result.value('f1', key) ?? 0));
+      });
+      expect([edit, ...seen]).toEqual([edit, ...expected]);
+      desk.after(1);
+    }
+  });
+
+  const chase = { effects: [effect('dimmer-chase', ['f1'])] };
+  it.each<[string, number, Partial<Cue>, Partial<CueList>]>([
+    ['a fade on its way', 1, {}, {}],
+    ['a chase', 5, chase, {}],
+    ['a chase on its way', 1, chase, {}],
+    ['a chase on timecode', 5, chase, { mode: 'timecode', timecodeRunning: true, timecodeStartedAt: 1_000_000 }],
+    ['another playback that it brings', 1, { playbackReferences: [{ playbackId: 'other', level: 80 }] }, {}],
+  ])('leaves alone what stays the same: %s', (_, seconds, more, clock) => {
+    const [alone, desk] = [0, 1].map(() => {
+      const opened = listDesk([{ dimmer: 10, pan: 0 }, { pan: 100 }], { fadeIn: 3 }, clock);
+      const beneath = playback('other', { assignedType: 'cue', assignedId: 'look', level: 0 });
+      const look = cue(cueValues({ f1: { dimmer: 100 } }), { id: 'look' });
+      opened.change({ playbacks: [...opened.show.playbacks, beneath], cues: [look] });
+      correct(opened, (each) => ({ timecodeStart: 0, cue: { ...each.cue, ...more } }));
+      opened.goTo('list', 1);
+      opened.run(seconds);
+      return opened;
+    }) as [Desk, Desk];
+    arrange(desk, [step('empty', cue({}), { timecodeStart: 0 }), ...(desk.show.cueLists[0]?.steps ?? [])]);
+    for (let picture = 0; picture < 40; picture++) {
+      const [expected, shown] = [alone, desk].map((each) => {
+        const result = each.after(0.06);
+        return ['dimmer', 'pan'].map((key) => result.value('f1', key)?.toFixed(6));
+      });
+      expect([picture, shown]).toEqual([picture, expected]);
     }
   });
 });

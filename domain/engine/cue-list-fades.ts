@@ -3,7 +3,10 @@ import {
   type CueListStepState,
   clockJitter,
   currentStepIndex,
+  fadeInOf,
+  fadeOutOf,
   layeredTiming,
+  resolveTiming,
 } from '../cues/cue-timing';
 import type { CueList, CueListStep } from '../records/cues';
 import type { Fixture } from '../records/patch';
@@ -13,7 +16,7 @@ import { cueLamps } from './cue-lamps';
 import { cueListShapes, noShapes, passShapes, shareShapes } from './cue-list-shapes';
 import { isDimming } from './effect-outputs';
 import { longestFadeIn } from './fade-times';
-import { fadeProgress, fadingState, lastArrival } from './fading-step';
+import { fadeProgress, fadingState, lastArrival, timeLeft } from './fading-step';
 import { passReferences } from './gather/references';
 import { effectOrder, isCueListPlayback, playbackLevel } from './playbacks';
 import type {
@@ -33,6 +36,8 @@ import { trackedCueListEffects } from './tracking';
 
 /** Milliseconds in which light goes to a cue whose fade the song has left behind. */
 const catchUpTime = 1000;
+
+const aSecond = { timing: resolveTiming(undefined, 1, 0) };
 
 /** Milliseconds between two pictures of light that moves. */
 const oneFrame = 25;
@@ -96,7 +101,8 @@ export function updateCueListFades<Values>(
       fade.keptSince = findKeptSince(fade, kept, state, picture);
     }
     // A song plays its steps again and again while somebody works on them.
-    if (isNew || cueList.showCuePlayback) fade.began = cueList;
+    const hasNewTimes = cueList.showCuePlayback && before?.cueList.steps !== cueList.steps;
+    if (isNew || hasNewTimes) fade.began = state ? withStep(state, timedStep(state, before)) : cueList;
     if (isNew) Object.assign(fade, { last: undefined, ready: undefined, lateMs: 0, pace: 1 });
     if (state && last) goOnFromLast(state, fade, (time - last.time) * 1000);
     fade.elapsedBefore = isNew ? 0 : fade.elapsedMs;
@@ -135,29 +141,53 @@ function findPassage(
   // A song has a clock of its own.
   const isTimed = last && !next.cueList.showCuePlayback;
   const lasted = isTimed ? fadingState({ ...last, elapsedMs: startedAt - fade.startedAt }, fade).elapsedMs : 0;
+  const isTidied = hasOthersBefore(next, last);
   const goOn = (each: FadeTiming) => {
-    const { goneMs = 0, gone = 0 } = each;
+    const { timing, fadesOut, goneMs = 0, gone = 0 } = each;
     const done = gone + (1 - gone) * fadeProgress(each, elapsedMs);
-    return { ...each, goneMs: goneMs + Math.max(lasted, elapsedMs), gone: done };
+    const goneOn = { timing, fadesOut, goneMs: goneMs + Math.max(lasted, elapsedMs), gone: done };
+    // It may lead elsewhere now.
+    return isTidied && timeLeft(goneOn) < catchUpTime ? { ...aSecond, fadesOut } : goneOn;
   };
   let held: Set<Fixture> | undefined;
   const isFree = (lamps: readonly Fixture[]) => {
     held ??= new Set(cueLamps(show, next.step.cue));
     return !lamps.some((lamp) => held?.has(lamp));
   };
-  return { lastIndex, next, goOn, isFree };
+  return { lastIndex, next, isTidied, goOn, isFree };
 }
 
 /** The fades that go on when a step begins. */
 function findRunning<Values>(
   { running }: CueListShown<Values>,
-  { lastIndex, next, goOn }: Passage,
+  { lastIndex, next, isTidied, goOn }: Passage,
   picture: LastPicture<Values>,
 ): RunningFades<Values> | undefined {
-  const left = running && picture.goesOn(running, lastIndex, next);
+  const left = running && (isTidied ? { ...running, isWhole: true } : picture.goesOn(running, lastIndex, next));
   if (!left || left.timings.length === 0) return undefined;
-  return { places: left.places, timings: left.timings.map(goOn) };
+  return { ...left, timings: left.timings.map(goOn) };
 }
+
+/** Whether somebody has changed which steps come before the present one. */
+function hasOthersBefore(state: CueListStepState | undefined, last: CueListStepState | undefined): boolean {
+  if (!state || !last || state.step.id !== last.step.id || state.cueList.steps === last.cueList.steps) return false;
+  const { steps } = last.cueList;
+  return (
+    state.stepIndex !== last.stepIndex ||
+    state.cueList.steps.slice(0, state.stepIndex).some(({ id }, place) => id !== steps[place]?.id)
+  );
+}
+
+/** Nobody has asked for a cut who only tidies a list: where its step has no times, the light goes over in a second. */
+export function timedStep(state: CueListStepState, last: CueListStepState | undefined): CueListStep {
+  const { step } = state;
+  if (!hasOthersBefore(state, last)) return step;
+  const fadeIn = fadeInOf(step) || 1;
+  return { ...step, fadeTime: fadeIn, cue: { ...step.cue, fadeIn, fadeOut: fadeOutOf(step) || 1 } };
+}
+
+const withStep = ({ cueList, step, stepIndex }: CueListStepState, other: CueListStep): CueList =>
+  other === step ? cueList : { ...cueList, steps: cueList.steps.with(stepIndex, other) };
 
 const findStep = ({ steps }: CueList, phase: string) => steps.findIndex(({ id }) => phase === stepPhase(id));
 
@@ -225,17 +255,17 @@ function leavingLight<Values>(
   return { cueList: left, start, shapes };
 }
 
-/** Whether a list has gone to another step or into a release since its last fade began. */
+/** Whether a list has gone to another step or into a release since its last fade began, or has others before its step. */
 export function begins(
   cueList: CueList,
   { phase, startedAt, state }: Phase,
-  fade: Pick<CueListFade<unknown>, 'phase' | 'startedAt'>,
+  { last, ...fade }: Pick<CueListFade<unknown>, 'phase' | 'startedAt' | 'last'>,
 ): boolean {
   const shift = Math.abs(startedAt - fade.startedAt);
   const isOnClock = followsClock(cueList);
   // However the clock is moved within a step, that has begun only once.
   const isAgain = !(isOnClock && state) && !cueList.showCuePlayback && shift > (isOnClock ? clockJitter : 0);
-  return phase !== fade.phase || isAgain;
+  return phase !== fade.phase || isAgain || hasOthersBefore(state, last);
 }
 
 export const followsClock = ({ mode, manualTimecodeStep }: CueList) => mode === 'timecode' && !manualTimecodeStep;

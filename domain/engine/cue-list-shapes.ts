@@ -47,7 +47,7 @@ export function shareShapes(shapes: ShownShapes, share: number): ShownShapes {
 /** The shapes with which a step begins. See `Passage`. */
 export function passShapes(show: Show, { effects, pixels }: ShownShapes, passage: Passage | undefined): ShownShapes {
   if (!passage) return { effects: visible(effects).map(withoutFade), pixels: visible(pixels).map(withoutFade) };
-  const { lastIndex, next, goOn, isFree } = passage;
+  const { lastIndex, next, isTidied, goOn, isFree } = passage;
   const { cueList, stepIndex } = next;
   const isSame = (last: { originStepIndex: number } | undefined, now: typeof last) =>
     last?.originStepIndex === now?.originStepIndex && now?.originStepIndex !== stepIndex;
@@ -55,7 +55,7 @@ export function passShapes(show: Show, { effects, pixels }: ShownShapes, passage
   const [look, nextLook] = [lastIndex, stepIndex].map((index) => trackedPixelMapperLook(cueList, index));
   const goesOn = ({ effect, leaves }: ShownEffect) => {
     const [last, now] = [before, after].map((tracked) => tracked?.find((each) => each.effect.id === effect.id));
-    return isSame(last, now) && (!leaves || isFree(effectLamps(show, effect)));
+    return isTidied || (isSame(last, now) && (!leaves || isFree(effectLamps(show, effect))));
   };
   const lampsUnder = ({ snapshot }: ShownPixels) => {
     const { pixelMapperLayoutsById, fixturesById } = showIndex(show);
@@ -64,8 +64,7 @@ export function passShapes(show: Show, { effects, pixels }: ShownShapes, passage
   };
   const pixelsGoOn =
     pixels.some((each) => each.fade) &&
-    isSame(look, nextLook) &&
-    (nextLook !== undefined || isFree(pixels.flatMap(lampsUnder)));
+    (isTidied || (isSame(look, nextLook) && (nextLook !== undefined || isFree(pixels.flatMap(lampsUnder)))));
   return {
     effects: effects.map((each) => ({ ...each, fade: each.fade && goesOn(each) ? goOn(each.fade) : undefined })),
     pixels: pixels.map((each) => ({ ...each, fade: each.fade && pixelsGoOn ? goOn(each.fade) : undefined })),

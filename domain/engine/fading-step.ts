@@ -54,9 +54,11 @@ export function lastArrival(fade: CueListFade<unknown> | undefined): number {
   const { start, startShapes } = fade;
   const shown = [...start.references, ...startShapes.effects, ...startShapes.pixels];
   const running = [...(start.running?.timings ?? []), ...shown.flatMap((each) => each.fade ?? [])];
-  const left = running.map(({ timing, fadesOut, goneMs = 0 }) => {
-    const { delayTime, fadeTime, delayOutTime, fadeOutTime } = timing;
-    return (fadesOut ? delayOutTime + fadeOutTime : delayTime + fadeTime) * 1000 - goneMs;
-  });
-  return Math.max(0, ...left);
+  return Math.max(0, ...running.map(timeLeft));
+}
+
+/** Milliseconds. */
+export function timeLeft({ timing, fadesOut, goneMs = 0 }: FadeTiming): number {
+  const { delayTime, fadeTime, delayOutTime, fadeOutTime } = timing;
+  return (fadesOut ? delayOutTime + fadeOutTime : delayTime + fadeTime) * 1000 - goneMs;
 }

@@ -35,6 +35,8 @@ export interface FadeTiming {
 export interface RunningFades<Values> {
   places: Values;
   timings: FadeTiming[];
+  /** Also those of the present step's own values: others have come before it meanwhile. */
+  isWhole?: boolean;
 }
 
 /** Something that comes and goes with the steps of a cue list. */
@@ -101,6 +103,8 @@ export interface ShownEffect extends OnItsWay {
 export interface Passage {
   lastIndex: number;
   next: CueListStepState;
+  /** It is the same step, and only others have come before it: all that is on its way goes on. */
+  isTidied: boolean;
   /** The same fade, counted from the start of the next step. */
   goOn: (fade: FadeTiming) => FadeTiming;
   /** Whether the next cue brings nothing to these lamps. What leaves them must not lie over that. */

@@ -5,7 +5,7 @@ import type { Fixture } from '../records/patch';
 import type { Playback } from '../records/playback';
 import { showIndex } from '../show/show-index';
 import { priorityRank } from './attributes';
-import { begins, followsClock, phaseOf, releasedShare } from './cue-list-fades';
+import { begins, followsClock, phaseOf, releasedShare, timedStep } from './cue-list-fades';
 import { longestFadeIn } from './fade-times';
 import { effectOrder, isCueListPlayback, playbackCue, playbackLevel, raisingExecutor } from './playbacks';
 import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
@@ -126,8 +126,8 @@ function cueListTurn(
   const at = Math.min(time, Math.max(last?.time ?? 0, startedAt));
   const keepsLight = releasedShare(show, runtimeLevels, cueList, fade) !== 1;
   const turn = { by: cueList.id, at, activatedAt: Math.max(at * 1000, phase.startedAt), rank, keepsLight };
-  const state = phase.state ?? fade.last;
-  const timing = state && layeredTiming(state.step.cue, state.step, undefined, undefined);
+  const step = phase.state ? timedStep(phase.state, fade.last) : fade.last?.step;
+  const timing = step && layeredTiming(step.cue, step, undefined, undefined);
   if (phase.state && timing)
     return isUp || wasUp ? { ...turn, timing, fadesOut: !isUp, endsEffects: !isUp } : undefined;
   return { ...turn, timing: releaseTiming(timing, cueList), fadesOut: true };

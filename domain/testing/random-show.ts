@@ -1,6 +1,7 @@
 // Shows in which everything happens that the engine knows: the fast engine must follow the plain one through all of it.
 
 import { applyShowCuePosition, pauseShowCue, startShowCue, stopShowCue } from '../cues/show-cues';
+import { replaceCueListSteps } from '../cues/steps';
 import { advanceCueList, goCueList, jumpToCueListStep, releaseCueListRuntime } from '../cues/transport';
 import { normaliseCustomEffect } from '../effects/custom-effect';
 import { effectLibrary } from '../effects/library';
@@ -608,8 +609,11 @@ export class RandomShow {
           each.steps.map((old, at) => (at === place ? { ...this.step(), id: old.id } : old)),
           each.steps.toSpliced(place, 0, this.step()),
           each.steps.length > 1 ? each.steps.toSpliced(place, 1) : each.steps,
+          each.steps.toReversed(),
         ]);
-        return { ...each, steps };
+        const changed = { ...each };
+        replaceCueListSteps(changed, steps);
+        return changed;
       };
       this.change({ cueLists: this.replace(cueLists, change) });
     }

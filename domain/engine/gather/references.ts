@@ -48,7 +48,7 @@ export function passReferences(
   passage: Passage | undefined,
 ): ShownReference[] {
   if (!passage) return references.map((each) => ({ ...each, fade: undefined }));
-  const { lastIndex, next, goOn, isFree } = passage;
+  const { lastIndex, next, isTidied, goOn, isFree } = passage;
   const [before, now] = [lastIndex, next.stepIndex].map((index) => trackedPlaybackReferences(next.cueList, index));
   return references.map(({ fade, ...reference }) => {
     const [last, held] = [before, now].map((each) =>
@@ -56,7 +56,7 @@ export function passReferences(
     );
     const isLeft = () =>
       held ? !next.step.cue.playbackReferences?.includes(held) : isFree(referencedLamps(show, reference));
-    return { ...reference, fade: fade && held === last && isLeft() ? goOn(fade) : undefined };
+    return { ...reference, fade: fade && (isTidied || (held === last && isLeft())) ? goOn(fade) : undefined };
   });
 }
 

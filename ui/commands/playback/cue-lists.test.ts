@@ -3,11 +3,13 @@ import { cueListTimecodePosition } from '../../../domain/cues/clock';
 import { draftCue } from '../../../domain/cues/editing';
 import { normaliseShowCue } from '../../../domain/cues/show-cue-timeline';
 import { startShowCue } from '../../../domain/cues/show-cues';
-import { makeList } from '../../../domain/cues/test-lists';
+import { makeList, makeStep } from '../../../domain/cues/test-lists';
 import { addValues } from '../../../domain/cues/value-rows';
-import type { CueList, CueListStep } from '../../../domain/records/cues';
+import type { Cue, CueList, CueListStep } from '../../../domain/records/cues';
 import { undoShow } from '../../app/history';
 import { editProgrammer, editShow } from '../../app/testing';
+import { deleteMarkedItems } from '../modes/delete/delete-marked';
+import { markForDelete } from '../modes/delete/marks';
 import { cancelGlobalMode, toggleGlobalMode, toggleModeLatch } from '../modes/global-modes';
 import { isCueOnStage, resolveRecordConflict } from '../modes/record-conflict';
 import {
@@ -141,6 +143,26 @@ test.each([
   expect([saidBy(app), app.modes.getState().globalMode]).toEqual(['Moved cue', 'none']);
   moveCueListStep(app, 'list', source, 'gone');
   expect(saidBy(app)).toBe('Cue target not found');
+});
+
+test('a cue that is moved or deleted tells how many lamps change with it in the cue on stage', () => {
+  const look = (...levels: [string, number][]) => ({
+    values: Object.fromEntries(levels.map(([id, value]) => [id, { dimmer: { value } }])),
+  });
+  const app = createDesk((show) => {
+    const cues = [look(['1', 70], ['2', 70]), look(['1', 0], ['2', 0]), look(['3', 50])];
+    const steps = cues.map((cue, place) => makeStep(place + 1, {}, cue as Partial<Cue>));
+    Object.assign(show.cueLists[0] ?? {}, { steps, active: true, currentStepIndex: 2 });
+  });
+  const move = () => moveCueListStep(app, 'list', 'step-1', 'step-2');
+  move();
+  expect(saidBy(app)).toBe('Moved cue');
+  setPlaybackFader(app, ONE, 100);
+  move();
+  expect(saidBy(app)).toBe('Moved cue. 2 lamps on stage change with it');
+  markForDelete(app, 'cue-list-step', ['list:step-2']);
+  deleteMarkedItems(app, true);
+  expect(saidBy(app)).toBe('Deleted or cleared 1 item(s). 2 lamps on stage change with it');
 });
 
 test('a cancelled batch of moves brings cues and pages back into their order', () => {

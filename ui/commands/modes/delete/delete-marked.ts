@@ -10,6 +10,7 @@ import { updateShow } from '../../../app/show-changes';
 import { markLibraryPersonalitiesDeleted } from '../../../app/storage/fixture-library-cache';
 import type { ItemKind, ModesState } from '../../../app/stores/modes';
 import { pauseAudioOfStoppedLists } from '../../playback/audio';
+import { noteChangedLamps } from '../../playback/changed-lamps';
 import { markCount, resetGlobalMode } from '../global-modes';
 import { itemKinds } from '../item-kinds';
 import { settleWindow } from './settle-window';
@@ -67,7 +68,7 @@ function deleteNow(app: App): void {
   settleWindow(app, deleted, show);
   pauseAudioOfStoppedLists(app, show);
   resetGlobalMode(app);
-  report(app, deleted, kept);
+  report(app, deleted, kept, deleted['cue-list-step'].length > 0 ? noteChangedLamps(app, show) : '');
 }
 
 function deleteLabel(deleted: Marks): string {
@@ -92,7 +93,7 @@ function deleteFixtureTypes(app: App, show: Show, marks: Marks): Personality[] {
   return marked.filter((type) => !deleted.has(type));
 }
 
-function report(app: App, deleted: Marks, kept: readonly Personality[]): void {
+function report(app: App, deleted: Marks, kept: readonly Personality[], note: string): void {
   const count = Object.values(deleted).reduce((sum, ids) => sum + ids.length, 0);
   const cueLists = deleted['cue-list'].length;
   const done = `Deleted or cleared ${count} item(s)`;
@@ -106,6 +107,6 @@ function report(app: App, deleted: Marks, kept: readonly Personality[]): void {
   } else if (cueLists === count) {
     app.status.say(cueLists === 1 ? 'Deleted cue stack' : `Deleted ${cueLists} cue stacks`);
   } else {
-    app.status.say(done);
+    app.status.say(done + note);
   }
 }

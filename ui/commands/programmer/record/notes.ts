@@ -93,7 +93,12 @@ function firstTwo(notes: readonly (() => string)[]): string {
 }
 
 /** What effects from earlier steps, or from this one, still drive in a step. */
-function drivenInStep(show: Show, cueList: CueList, place: number, isMeant: (originStepIndex: number) => boolean) {
+export function drivenInStep(
+  show: Show,
+  cueList: CueList,
+  place: number,
+  isMeant: (originStepIndex: number) => boolean,
+) {
   const values = trackCueListValues(cueList, place);
   return trackedCueListEffects(cueList, place).flatMap(({ effect, originStepIndex }) => {
     if (!effect.enabled || !isMeant(originStepIndex)) return [];
