@@ -18,7 +18,7 @@ export function fadingState(state: CueListStepState, fade: CueListFade<unknown> 
 }
 
 /** How much of what comes in with a step as a whole is there, 0..1. */
-export function stepArrival(state: CueListStepState, fade: CueListFade<unknown> | undefined): number {
+export function stepFadeProgress(state: CueListStepState, fade: CueListFade<unknown> | undefined): number {
   return waysOf(state, fade)().arrived;
 }
 

@@ -9,7 +9,7 @@ import { showIndex } from '../show/show-index';
 import { isLight } from './attributes';
 import { cueColumns } from './cue-columns';
 import { longestFadeIn } from './fade-times';
-import { fadingState, lastArrival, stepArrival } from './fading-step';
+import { fadingState, lastArrival, stepFadeProgress } from './fading-step';
 import {
   effectOrder,
   eitherFades,
@@ -215,7 +215,7 @@ function isMoving(
   if (!state) return false;
   const fade = tracking.cueLists.get(state.cueList.id);
   const fading = fadingState(state, fade);
-  if (fade?.startShapes.effects.some(({ effect }) => movesMoreThanLight(effect)) && stepArrival(state, fade) < 1) {
+  if (fade?.startShapes.effects.some(({ effect }) => movesMoreThanLight(effect)) && stepFadeProgress(state, fade) < 1) {
     return true;
   }
   const longest = Math.max(longestFadeIn(fading.step.cue, fading.step) * 1000, lastArrival(fade));

@@ -9,7 +9,7 @@ import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
 import { isDimming } from '../effect-outputs';
-import { fadingState, stepArrival } from '../fading-step';
+import { fadingState, stepFadeProgress } from '../fading-step';
 import { eitherFades, freeCueLists, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListFade, CueListShown, Travel } from '../records';
 import { isReleasing, releaseElapsedMs, releaseRemainder } from '../release';
@@ -252,7 +252,7 @@ function gatherStep<Values>(
   gatherReferences(moment, references, role, gathered);
   const nextIndex = followingStepIndex(cueList, stepIndex);
   const next = cueList.steps[nextIndex];
-  if (next && presetsNext(cueList, stepArrival(state, fade), next.mark)) {
+  if (next && presetsNext(cueList, stepFadeProgress(state, fade), next.mark)) {
     const source = `${cueList.name}: ${next.mark ? 'Mark' : 'Move In Dark'} → ${stepLabel(next)}`;
     // One millisecond later than the step, so that the preset wins over its value of the same attribute.
     const presets = { ...role, source, activatedAt: role.activatedAt + 1, fadeFrom: undefined };
