@@ -2,14 +2,11 @@ import { groupBy } from '../core/maps';
 import { type CueListStepState, stepBegan, timecodeAlignedStart } from '../cues/cue-timing';
 import { effectStartKey } from '../effects/phases';
 import type { CueList } from '../records/cues';
-import type { Show } from '../records/show';
-import { showIndex } from '../show/show-index';
-import { effectLamps } from './cue-lamps';
 import { isDimming } from './effect-outputs';
-import { waysOf } from './fading-step';
-import type { CueListFade, Passage, ShownEffect, ShownPixels, ShownShapes } from './records';
+import { fadingState, followFade, wholeFade } from './fading-step';
+import type { CueListFade, ShownEffect, ShownPixels, ShownShapes } from './records';
 import { releaseRemainder } from './release';
-import { trackedCueListEffects, trackedPixelMapperLook } from './tracking';
+import { type TrackedEffect, trackedCueListEffects, trackedPixelMapperLook } from './tracking';
 
 // Effects and patterns come and go with the steps of their cue list, as its values do.
 
@@ -44,33 +41,6 @@ export function shareShapes(shapes: ShownShapes, share: number): ShownShapes {
   return { effects: [...lower(lights ?? [], left), ...(others ?? [])], pixels: lower(pixels, left) };
 }
 
-/** The shapes with which a step begins. See `Passage`. */
-export function passShapes(show: Show, { effects, pixels }: ShownShapes, passage: Passage | undefined): ShownShapes {
-  if (!passage) return { effects: visible(effects).map(withoutFade), pixels: visible(pixels).map(withoutFade) };
-  const { lastIndex, next, isTidied, goOn, isFree } = passage;
-  const { cueList, stepIndex } = next;
-  const isSame = (last: { originStepIndex: number } | undefined, now: typeof last) =>
-    last?.originStepIndex === now?.originStepIndex && now?.originStepIndex !== stepIndex;
-  const [before, after] = [lastIndex, stepIndex].map((index) => trackedCueListEffects(cueList, index));
-  const [look, nextLook] = [lastIndex, stepIndex].map((index) => trackedPixelMapperLook(cueList, index));
-  const goesOn = ({ effect, leaves }: ShownEffect) => {
-    const [last, now] = [before, after].map((tracked) => tracked?.find((each) => each.effect.id === effect.id));
-    return isTidied || (isSame(last, now) && (!leaves || isFree(effectLamps(show, effect))));
-  };
-  const lampsUnder = ({ snapshot }: ShownPixels) => {
-    const { pixelMapperLayoutsById, fixturesById } = showIndex(show);
-    const { cells = [] } = pixelMapperLayoutsById.get(snapshot.layoutId) ?? {};
-    return cells.flatMap(({ fixtureId }) => fixturesById.get(fixtureId) ?? []);
-  };
-  const pixelsGoOn =
-    pixels.some((each) => each.fade) &&
-    (isTidied || (isSame(look, nextLook) && (nextLook !== undefined || isFree(pixels.flatMap(lampsUnder)))));
-  return {
-    effects: effects.map((each) => ({ ...each, fade: each.fade && goesOn(each) ? goOn(each.fade) : undefined })),
-    pixels: pixels.map((each) => ({ ...each, fade: each.fade && pixelsGoOn ? goOn(each.fade) : undefined })),
-  };
-}
-
 /** The pattern that tracks into a step comes in with it, out of those that were up before. */
 export function stepPixels(
   state: CueListStepState,
@@ -80,19 +50,18 @@ export function stepPixels(
   const { cueList, stepIndex } = state;
   const tracked = trackedPixelMapperLook(cueList, stepIndex);
   const before = fade?.startShapes.pixels ?? [];
+  const { step, elapsedMs } = fadingState(state, fade);
   // Patterns that mix have one time.
-  const { arrived, ...way } = waysOf(state, fade)(before[0]?.fade);
+  const { arrived, ...way } = followFade(before[0]?.fade ?? wholeFade(step), elapsedMs);
   const leaving = before.map((each) => ({ ...each, ...way, level: each.level * (1 - arrived) }));
   if (!tracked) return visible(leaving);
   const { pixelMapper: snapshot, originStepIndex } = tracked;
   const stepId = cueList.steps[originStepIndex]?.id ?? '';
   const began = stepBegan(cueList, originStepIndex) ?? cueList.stepStartedAt ?? 0;
   const { startedAt } = timecodeAlignedStart(cueList, originStepIndex, time, began / 1000);
-  // Of a list that was met in the middle, only the present step is on its way.
-  const wasUp = !fade?.start && originStepIndex !== stepIndex;
   // Those that were up keep their places: one may lie over another.
   const place = before.findIndex((each) => each.stepId === stepId);
-  const there = before[place]?.level ?? (wasUp ? 1 : 0);
+  const there = before[place]?.level ?? (wasUp(state, tracked, fade) ? 1 : 0);
   const present = { stepId, snapshot, startedAt, ...way, level: there + (1 - there) * arrived };
   const shown = place < 0 ? [...leaving, present] : leaving.with(place, present);
   return shown.filter((each) => each === present || isVisible(each));
@@ -110,23 +79,21 @@ export function stepEffects(
 ): readonly ShownEffect[] {
   const { cueList, stepIndex } = state;
   const before = fade?.startShapes.effects ?? [];
-  const wayOf = waysOf(state, fade);
+  const { step, elapsedMs } = fadingState(state, fade);
+  const common = wholeFade(step);
+  const wayOf = (own = common) => followFade(own, elapsedMs);
   const wayOut = (each: ShownEffect) => wayOf(each.leaves ? each.fade : undefined);
   const leftOf = (each: ShownEffect) => each.level * (1 - wayOut(each).arrived);
   const sum = (levels: readonly number[]) => levels.reduce((all, level) => all + level, 0);
   // Nearly always everything is there.
   const isOnTheWay = wayOf().fade !== undefined || before.some((each) => wayOf(each.fade).fade);
   const runs = groupBy(isOnTheWay ? before : [], runName);
-  const present = trackedCueListEffects(cueList, stepIndex).map(({ effect, originStepIndex }): ShownEffect => {
-    const isCurrent = originStepIndex === stepIndex;
-    // A movement that tracks on runs on unbroken.
-    const began =
-      (isCurrent ? (cueList.stepStartedAt ?? activatedAt) : undefined) ?? stepBegan(cueList, originStepIndex);
-    const fallback = began === undefined ? effect.startedAt : began / 1000;
-    const start = timecodeAlignedStart(cueList, originStepIndex, time, fallback);
+  const present = trackedCueListEffects(cueList, stepIndex).map((tracked): ShownEffect => {
+    const { effect, originStepIndex } = tracked;
+    const start = effectStart(state, tracked, time, activatedAt);
     const stepId = cueList.steps[originStepIndex]?.id ?? '';
     const parts = (isOnTheWay && runs.get(runName({ stepId, effect, ...start }))) || [];
-    const there = isCurrent || fade?.start ? sum(parts.map(({ level }) => level)) : 1;
+    const there = wasUp(state, tracked, fade) ? 1 : sum(parts.map(({ level }) => level));
     const way = wayOf(parts.find(({ leaves }) => !leaves)?.fade);
     // Some of it may still be in the looks before.
     const level = 1 - (1 - there) * (1 - way.arrived) - sum(parts.map(leftOf));
@@ -137,6 +104,25 @@ export function stepEffects(
     ...leaving.map((each) => ({ ...each, level: leftOf(each), fade: wayOut(each).fade, leaves: true })),
     ...present,
   ];
+}
+
+/** Of a list that was met in the middle, only the present step is on its way. */
+const wasUp = (
+  { stepIndex }: CueListStepState,
+  { originStepIndex }: { originStepIndex: number },
+  fade: CueListFade<unknown> | undefined,
+) => !fade?.start && originStepIndex !== stepIndex;
+
+/** A movement that tracks on runs on unbroken. */
+function effectStart(
+  { cueList, stepIndex }: CueListStepState,
+  { effect, originStepIndex }: TrackedEffect,
+  time: number,
+  activatedAt: number | undefined,
+) {
+  const own = originStepIndex === stepIndex ? (cueList.stepStartedAt ?? activatedAt) : undefined;
+  const began = own ?? stepBegan(cueList, originStepIndex);
+  return timecodeAlignedStart(cueList, originStepIndex, time, began === undefined ? effect.startedAt : began / 1000);
 }
 
 /** The same for all looks through which an effect tracks. */
@@ -152,5 +138,3 @@ const isVisible = ({ level }: { level: number }) => level > leastLevel;
 
 /** Without what still waits for its delay. */
 export const visible = <Shown extends { level: number }>(shown: readonly Shown[]) => shown.filter(isVisible);
-
-const withoutFade = <Shown extends ShownEffect | ShownPixels>(shown: Shown): Shown => ({ ...shown, fade: undefined });

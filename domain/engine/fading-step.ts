@@ -1,12 +1,22 @@
 import {
   type CueListStepState,
+  clockJitter,
   currentStepIndex,
   delayInOf,
   fadeInOf,
   resolveTiming,
   timingProgress,
 } from '../cues/cue-timing';
-import type { CueListFade, FadeTiming } from './records';
+import type { CueListStep } from '../records/cues';
+import { followsClock } from './cue-list-phase';
+import { lastArrival, longestFade } from './fade-times';
+import type { CueListFade, FadeTiming, OnItsWay } from './records';
+
+/** Milliseconds in which light goes to a cue whose fade the song has left behind. */
+const catchUpTime = 1000;
+
+/** Milliseconds between two pictures of light that moves. */
+const oneFrame = 25;
 
 /** A step as its fades go: with the times with which they began, whatever somebody has made of these since. */
 export function fadingState(state: CueListStepState, fade: CueListFade<unknown> | undefined): CueListStepState {
@@ -17,48 +27,42 @@ export function fadingState(state: CueListStepState, fade: CueListFade<unknown> 
   return { cueList: began, step, stepIndex, elapsedMs: (state.elapsedMs - lateMs) * pace };
 }
 
+/**
+ * A step that undo brings back, or into which a song jumps, has begun long before the last picture: its fades go on from
+ * that. With a song they hurry, or wait, to arrive when it has them there.
+ */
+export function goOnFromLast(state: CueListStepState, fade: CueListFade<unknown>, sinceLastMs: number): void {
+  const { last } = fade;
+  const hasSong = state.cueList.showCuePlayback !== undefined || followsClock(state.cueList);
+  // On a still stage the last picture may be old, and the song stood still since, or was elsewhere.
+  const due = Math.max(0, state.elapsedMs - (hasSong ? Math.min(sinceLastMs, oneFrame) : sinceLastMs));
+  if (last ? Math.abs(due - last.elapsedMs) <= clockJitter : due === 0) return;
+  const longest = Math.max(longestFade(fadingState(state, fade).step) * 1000, lastArrival(fade));
+  const done = last ? Math.min(longest, fadingState(last, fade).elapsedMs) : 0;
+  const left = Math.max(longest - due, Math.min(longest - done, catchUpTime));
+  fade.pace = hasSong && done < longest ? (longest - done) / left : 1;
+  fade.lateMs = due - done / fade.pace;
+}
+
 /** How much of what comes in with a step as a whole is there, 0..1. */
 export function stepFadeProgress(state: CueListStepState, fade: CueListFade<unknown> | undefined): number {
-  return waysOf(state, fade)().arrived;
-}
-
-/** How far something has come, 0..1, and in which time it goes on: in its own one, or with its step. */
-interface Way {
-  arrived: number;
-  /** Absent once it is there. */
-  fade: FadeTiming | undefined;
-}
-
-export function waysOf(
-  state: CueListStepState,
-  fade: CueListFade<unknown> | undefined,
-): (own?: FadeTiming | undefined) => Way {
   const { step, elapsedMs } = fadingState(state, fade);
-  const wayOf = (each: FadeTiming): Way => {
-    const arrived = fadeProgress(each, elapsedMs);
-    return { arrived, fade: arrived < 1 ? each : undefined };
-  };
-  const common = wayOf({ timing: resolveTiming(undefined, fadeInOf(step), delayInOf(step)), fadesOut: false });
-  return (own) => (own ? wayOf(own) : common);
+  return fadeProgress(wholeFade(step), elapsedMs);
 }
 
-/** How far values have come so many milliseconds after the start of their step, 0..1: from where they stood then. */
+/** The fade of what comes in with a step as a whole. */
+export function wholeFade(step: CueListStep): FadeTiming {
+  return { timing: resolveTiming(undefined, fadeInOf(step), delayInOf(step)), fadesOut: false };
+}
+
+/** How far something has come so many milliseconds after the start of its step, 0..1. Once it is there, its fade is over. */
+export function followFade(fade: FadeTiming, elapsedMs: number): OnItsWay & { arrived: number } {
+  const arrived = fadeProgress(fade, elapsedMs);
+  return { arrived, fade: arrived < 1 ? fade : undefined };
+}
+
+/** From where it stood when the step began. */
 export function fadeProgress({ timing, fadesOut, goneMs = 0, gone = 0 }: FadeTiming, elapsedMs: number): number {
   const progress = timingProgress(timing, goneMs + elapsedMs, fadesOut);
   return progress < 1 ? (progress - gone) / (1 - gone) : 1;
-}
-
-/** Milliseconds after the start of a step until everything has arrived that earlier ones began. */
-export function lastArrival(fade: CueListFade<unknown> | undefined): number {
-  if (!fade?.start) return 0;
-  const { start, startShapes } = fade;
-  const shown = [...start.references, ...startShapes.effects, ...startShapes.pixels];
-  const running = [...(start.running?.timings ?? []), ...shown.flatMap((each) => each.fade ?? [])];
-  return Math.max(0, ...running.map(timeLeft));
-}
-
-/** Milliseconds. */
-export function timeLeft({ timing, fadesOut, goneMs = 0 }: FadeTiming): number {
-  const { delayTime, fadeTime, delayOutTime, fadeOutTime } = timing;
-  return (fadesOut ? delayOutTime + fadeOutTime : delayTime + fadeTime) * 1000 - goneMs;
 }

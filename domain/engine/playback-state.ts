@@ -8,8 +8,8 @@ import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
 import { isLight } from './attributes';
 import { cueColumns } from './cue-columns';
-import { longestFadeIn } from './fade-times';
-import { fadingState, lastArrival, stepFadeProgress } from './fading-step';
+import { lastArrival, longestFadeIn } from './fade-times';
+import { fadingState, stepFadeProgress } from './fading-step';
 import {
   effectOrder,
   eitherFades,

@@ -2,7 +2,6 @@ import type { CueListStepState, FullTiming } from '../cues/cue-timing';
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
 import type { ChannelSource, EffectPhaseState, ValueMap } from '../records/light';
-import type { Fixture } from '../records/patch';
 import type { PixelMapperSnapshot } from '../records/pixel-mapper';
 import type { RuntimeLevels } from '../records/playback';
 import type { Programmer } from '../records/programmer';
@@ -36,11 +35,11 @@ export interface RunningFades<Values> {
   places: Values;
   timings: FadeTiming[];
   /** Also those of the present step's own values: others have come before it meanwhile. */
-  isWhole?: boolean;
+  includesOwn?: boolean;
 }
 
 /** Something that comes and goes with the steps of a cue list. */
-interface OnItsWay {
+export interface OnItsWay {
   /** While it has not arrived. Where a step begins, only of what goes on in its own time. */
   fade?: FadeTiming | undefined;
 }
@@ -94,21 +93,6 @@ export interface ShownEffect extends OnItsWay {
   leaves?: boolean;
   /** Seconds in which a release takes it out. Absent for those of the whole release. */
   outTime?: number | undefined;
-}
-
-/**
- * The way from one step of a cue list to the next. What that leaves alone goes on in its own time: whatever tracks on from an
- * earlier step, or is on its way out already.
- */
-export interface Passage {
-  lastIndex: number;
-  next: CueListStepState;
-  /** It is the same step, and only others have come before it: all that is on its way goes on. */
-  isTidied: boolean;
-  /** The same fade, counted from the start of the next step. */
-  goOn: (fade: FadeTiming) => FadeTiming;
-  /** Whether the next cue brings nothing to these lamps. What leaves them must not lie over that. */
-  isFree: (lamps: readonly Fixture[]) => boolean;
 }
 
 /** What a cue list shows beside its values. */

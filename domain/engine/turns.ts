@@ -4,11 +4,13 @@ import type { Cue, CueList } from '../records/cues';
 import type { Fixture } from '../records/patch';
 import type { Playback } from '../records/playback';
 import { showIndex } from '../show/show-index';
+import { releasedShare } from './after-release';
 import { priorityRank } from './attributes';
-import { begins, followsClock, phaseOf, releasedShare, timedStep } from './cue-list-fades';
+import { begins, followsClock, phaseOf } from './cue-list-phase';
 import { longestFadeIn } from './fade-times';
 import { effectOrder, isCueListPlayback, playbackCue, playbackLevel, raisingExecutor } from './playbacks';
 import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
+import { beginningStep } from './step-change';
 
 /**
  * Whatever begins or ends first meets the light of that very moment, once as everything stood until then, and once as it
@@ -126,7 +128,7 @@ function cueListTurn(
   const at = Math.min(time, Math.max(last?.time ?? 0, startedAt));
   const keepsLight = releasedShare(show, runtimeLevels, cueList, fade) !== 1;
   const turn = { by: cueList.id, at, activatedAt: Math.max(at * 1000, phase.startedAt), rank, keepsLight };
-  const step = phase.state ? timedStep(phase.state, fade.last) : fade.last?.step;
+  const step = phase.state ? beginningStep(phase.state, fade.last) : fade.last?.step;
   const timing = step && layeredTiming(step.cue, step, undefined, undefined);
   if (phase.state && timing)
     return isUp || wasUp ? { ...turn, timing, fadesOut: !isUp, endsEffects: !isUp } : undefined;

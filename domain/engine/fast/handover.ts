@@ -1,5 +1,5 @@
 import type { Show } from '../../records/show';
-import { begins, phaseOf } from '../cue-list-fades';
+import { begins, phaseOf } from '../cue-list-phase';
 import { cueListShapes, noShapes } from '../cue-list-shapes';
 import { newPlaybackTracking } from '../playback-state';
 import { playbackCue } from '../playbacks';

@@ -140,7 +140,7 @@ export class SheetMaker {
       const last = isOwn ? own : lit;
       const from = Number.isNaN(last) ? (plan.dark[slot] as number) : last;
       const fadesOut = place < coloursFrom && to < from;
-      const isNew = tracked.comesFrom(slot, stepIndex) && !running?.isWhole;
+      const isNew = tracked.comesFrom(slot, stepIndex) && !running?.includesOwn;
       const begun = isNew ? -1 : begunFade(running, slot);
       const common = begun < 0 ? timings.place(step.cue, step, fixtureTimings.of(slot), timing, fadesOut) : begun;
       builder.add(slot, from, to, this.timingOf(slot, timings, common), preset);

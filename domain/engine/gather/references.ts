@@ -1,13 +1,11 @@
 import { type CueListStepState, clampCueListStepIndex, effectiveValueTiming } from '../../cues/cue-timing';
 import type { Cue, CueList, PlaybackReference } from '../../records/cues';
-import type { Fixture } from '../../records/patch';
 import type { Playback } from '../../records/playback';
 import type { Show } from '../../records/show';
 import { showIndex } from '../../show/show-index';
-import { cueLamps } from '../cue-lamps';
-import { fadeProgress, fadingState } from '../fading-step';
+import { fadingState, followFade } from '../fading-step';
 import { playbackCue, playbackCueList } from '../playbacks';
-import type { CueListFade, Passage, ShownReference } from '../records';
+import type { CueListFade, ShownReference } from '../records';
 import { trackedPlaybackReferences } from '../tracking';
 
 /** The references of a cue list on their way from the last look to the present step's. */
@@ -32,41 +30,12 @@ export function fadedPlaybackReferences(
   for (const { from, to } of pairs.values()) {
     const old = from?.level ?? 0;
     const goal = to?.level ?? 0;
-    const own = from?.fade ?? { timing, fadesOut: goal < old };
-    const progress = fadeProgress(own, elapsedMs);
-    const level = old + (goal - old) * progress;
+    const { arrived, fade: left } = followFade(from?.fade ?? { timing, fadesOut: goal < old }, elapsedMs);
+    const level = old + (goal - old) * arrived;
     const reference = (to ?? from) as PlaybackReference;
-    if (level > 0 || to) references.push({ ...reference, level, fade: progress < 1 ? own : undefined });
+    if (level > 0 || to) references.push({ ...reference, level, fade: left });
   }
   return references;
-}
-
-/** The references with which a step begins. See `Passage`. */
-export function passReferences(
-  show: Show,
-  references: readonly ShownReference[],
-  passage: Passage | undefined,
-): ShownReference[] {
-  if (!passage) return references.map((each) => ({ ...each, fade: undefined }));
-  const { lastIndex, next, isTidied, goOn, isFree } = passage;
-  const [before, now] = [lastIndex, next.stepIndex].map((index) => trackedPlaybackReferences(next.cueList, index));
-  return references.map(({ fade, ...reference }) => {
-    const [last, held] = [before, now].map((each) =>
-      each?.find(({ playbackId }) => playbackId === reference.playbackId),
-    );
-    const isLeft = () =>
-      held ? !next.step.cue.playbackReferences?.includes(held) : isFree(referencedLamps(show, reference));
-    return { ...reference, fade: fade && (isTidied || (held === last && isLeft())) ? goOn(fade) : undefined };
-  });
-}
-
-function referencedLamps(show: Show, reference: PlaybackReference): Fixture[] {
-  const lamps: Fixture[] = [];
-  followReferences(show, [reference], 1, [], ({ cue, cueList, stepIndex }) => {
-    const cues = cue ? [cue] : (cueList?.steps.slice(0, stepIndex + 1).map((step) => step.cue) ?? []);
-    lamps.push(...cues.flatMap((each) => cueLamps(show, each)));
-  });
-  return lamps;
 }
 
 /** What a reference leads to: a playback with its cue, or with a step of its cue list. */

@@ -249,7 +249,7 @@ function giveStep(
     const to = resolvePaletteValue(show, target.id, key, stored);
     const timing = effectiveValueTiming(step.cue, step, target.id, timed[target.id]?.[key] ?? stored);
     const isNew = origins[target.id]?.[key] === stepIndex;
-    const begun = isNew && !start?.running?.isWhole ? undefined : begunFade(start, target, key);
+    const begun = isNew && !start?.running?.includesOwn ? undefined : begunFade(start, target, key);
     const fade = begun ?? { timing, fadesOut: attribute.group === 'intensity' && to < from };
     const progress = fadeProgress(fade, elapsedMs);
     fades.push({ target, key, attribute, from, goal: to, progress, fromPalette: Boolean(stored.paletteId), fade });

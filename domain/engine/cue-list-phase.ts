@@ -1,0 +1,58 @@
+import { activeCueListState, type CueListStepState, clockJitter, currentStepIndex } from '../cues/cue-timing';
+import type { CueList } from '../records/cues';
+import type { CueListFade } from './records';
+import { isOnReleaseCue, isReleasing, releaseElapsedMs } from './release';
+
+/** What a cue list does at a moment: it plays a step, is on its way out, or gives nothing. */
+export interface CueListPhase {
+  phase: string;
+  startedAt: number;
+  /** Milliseconds that a step or a release has lasted. */
+  elapsedMs?: number;
+  /** While the list plays a step. */
+  state?: CueListStepState;
+}
+
+export function phaseOf(cueList: CueList, time: number): CueListPhase {
+  const state = activeCueListState(cueList, time);
+  if (state) {
+    const { step, elapsedMs } = state;
+    return { phase: stepPhase(step.id), startedAt: cueList.stepStartedAt ?? 0, elapsedMs, state };
+  }
+  if (!isReleasing(cueList)) return { phase: 'idle', startedAt: 0 };
+  const phase = isOnReleaseCue(cueList, time) ? `release ${currentStepIndex(cueList)}` : 'release';
+  const startedAt = cueList.releaseState?.startedAt ?? 0;
+  return { phase, startedAt, elapsedMs: releaseElapsedMs(cueList, startedAt, time) };
+}
+
+const stepPhase = (id: string) => `step ${id}`;
+
+export const isRelease = (phase: string) => phase.startsWith('release');
+
+/** The place of the step that a list played in this phase; -1 where that was none, or is gone. */
+export const phaseStepIndex = ({ steps }: CueList, phase: string) =>
+  steps.findIndex(({ id }) => phase === stepPhase(id));
+
+/** Whether a list has gone to another step or into a release since its last fade began, or has others before its step. */
+export function begins(
+  cueList: CueList,
+  { phase, startedAt, state }: CueListPhase,
+  { last, ...fade }: Pick<CueListFade<unknown>, 'phase' | 'startedAt' | 'last'>,
+): boolean {
+  const shift = Math.abs(startedAt - fade.startedAt);
+  const isOnClock = followsClock(cueList);
+  // However the clock is moved within a step, that has begun only once.
+  const isAgain = !(isOnClock && state) && !cueList.showCuePlayback && shift > (isOnClock ? clockJitter : 0);
+  return phase !== fade.phase || isAgain || (state !== undefined && isRearranged(state, last));
+}
+
+/** Whether a list stands on its step as before, and somebody has changed which ones come before that. */
+export function isRearranged({ cueList, step, stepIndex }: CueListStepState, last?: CueListStepState): boolean {
+  if (!last || step.id !== last.step.id || cueList.steps === last.cueList.steps) return false;
+  const { steps } = last.cueList;
+  return (
+    stepIndex !== last.stepIndex || cueList.steps.slice(0, stepIndex).some(({ id }, place) => id !== steps[place]?.id)
+  );
+}
+
+export const followsClock = ({ mode, manualTimecodeStep }: CueList) => mode === 'timecode' && !manualTimecodeStep;
