@@ -74,7 +74,7 @@ export function onGoCueList(app: App, cueListId: string): void {
   else noteHeldLooks(app, cueListId, hint);
 }
 
-/** What the lamps show that isn't in the cue on stage. Beside a hint only what a hand holds is worth the room. */
+/** What the lamps show that isn't in the cue on stage. Beside a hint, mixed colours aren't worth the room. */
 export function noteHeldLooks(app: App, cueListId: string, hint?: string): void {
   const cueList = findCueList(app, cueListId);
   const { cue } = cueList?.steps[cueList.currentStepIndex] ?? {};
@@ -88,9 +88,9 @@ export function noteHeldLooks(app: App, cueListId: string, hint?: string): void 
     // Until its song has reached the cue, nobody sees what that brings.
     const state = activeCueListState(cueList, app.clock.now() / 1000);
     const held = state && describeHeldLooks(app, cue, trackedStepValues(cueList, state.stepIndex));
-    return held ?? describeMixedColour(app, cueList);
+    return held ?? (hint ? undefined : describeMixedColour(app, cueList));
   };
-  sayMore(app, () => describeHeldByHand(app, cue) ?? (hint ? undefined : look()), hint);
+  sayMore(app, () => describeHeldByHand(app, cue) ?? look(), hint);
 }
 
 /** A level that comes up from 0 has started its list, or shows where that stands: the lamps follow as after a GO. */

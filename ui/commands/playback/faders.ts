@@ -1,5 +1,5 @@
 import { clampPercent } from '../../../domain/core/numbers';
-import { playbackLevel } from '../../../domain/engine/playbacks';
+import { playbackCue, playbackLevel } from '../../../domain/engine/playbacks';
 import { playbackAssignmentLabel } from '../../../domain/playback/contents';
 import {
   heldCueList,
@@ -24,6 +24,7 @@ import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
 import { noteHeldLook } from './held-looks';
 import { noteHiddenEffect } from './hidden-effects';
+import { noteLeftValues } from './left-values';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
 import { noteMixedLook } from './mixed-colours';
 import { renewTempo } from './tempo-line';
@@ -65,7 +66,9 @@ export function raisePlayback(
   const before = listOf();
   changePlayback(app, playbackId, change);
   const cueList = listOf();
-  const name = playbackAssignmentLabel(app.show.getState().show, playback);
+  const { show } = app.show.getState();
+  noteLeftValues(app, playbackCue(show, playback)?.values ?? {});
+  const name = playbackAssignmentLabel(show, playback);
   if (cueList?.active) noteRaisedList(app, cueList, `${name} ${before?.active ? 'is up' : 'started'}`);
 }
 

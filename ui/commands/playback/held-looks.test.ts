@@ -1,10 +1,12 @@
 import { expect, it, onTestFinished } from 'vitest';
-import { testPersonality } from '../../../domain/patch/test-records';
+import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
+import { testAttribute, testPersonality } from '../../../domain/patch/test-records';
 import type { CueListStep } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
 import { cueValues, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { settle } from '../../app/testing';
+import { clearProgrammer } from '../programmer/clear';
 import { createDesk, saidBy, setProgrammerValue } from '../programmer/test-desk';
 import { jumpCueList, onBackCueList, onGoCueList } from './cue-lists';
 import { beginFaderDrag, endFaderDrag, movePlaybackFader } from './faders';
@@ -31,7 +33,7 @@ it('says once what stays in a lamp from a later cue or from the hand, after GO, 
   expect(await after(() => onGoCueList(app, 'list'))).toBe('Cue list Go');
   expect(await after(() => onGoCueList(app, 'list'))).toBe('Cue list Go');
   expect(await after(() => onBackCueList(app, 'list'))).toBe(
-    'Cue list Back. No gobo in cue 1 for 1.Spot 1: the last one stays',
+    'Cue list Back. No gobo in cue 1 for 1.Spot 1: the last one stays until you set another',
   );
   expect(await jump('2')).toBe('Jumped cue list');
   expect(await jump('1')).toBe('Jumped cue list');
@@ -43,12 +45,62 @@ it('says once what stays in a lamp from a later cue or from the hand, after GO, 
   };
   await leaveIn('1', { gobo: 60, pan: 30, zoom: 80 });
   expect(await jump('4')).toBe(
-    'Jumped cue list. No colour, gobo, beam width or position in cue 4 for 1.Spot 1: the last ones stay',
+    'Jumped cue list. No colour, gobo, beam width or position in cue 4 for 1.Spot 1: the last ones stay until you set others',
   );
   expect(await jump('3')).toBe('Jumped cue list');
   await leaveIn('2', { zoom: 80 });
-  expect(await jump('4')).toBe('Jumped cue list. No beam width in cue 4 for 2.Spot 2: the last one stays');
+  expect(await jump('4')).toBe(
+    'Jumped cue list. No beam width in cue 4 for 2.Spot 2: the last one stays until you set another',
+  );
   loop.stop();
+});
+
+it('says it again when a hand or a look on a fader has left something else, also before a song', async () => {
+  const light = { '1.lens': { dimmer: 100 } };
+  const app = createDesk((show) => {
+    const lens = { id: 'lens', name: 'Lens', attributes: [testAttribute('dimmer', 3)] };
+    show.personalities.push(testPersonality('head', 'gobo:gobo pan:position', { segments: [lens] }));
+    Object.assign(show.fixtures[0] ?? {}, { personalityId: 'head' });
+    const steps = [
+      step('1', testCue(cueValues(light))),
+      // Its light goes on from the first.
+      step('2', testCue(cueValues({ 1: { pan: 0 } }), { number: 2 }), { followMode: 'timecode', timecodeStart: 1 }),
+    ];
+    const audioTimeline = normaliseAudioTimeline({ asset: { name: 'Song' } });
+    show.cueLists = [testList('list', steps, { mode: 'timecode', audioTimeline })];
+    show.cues = [30, 60].map((gobo) => testCue(cueValues({ ...light, 1: { gobo } }), { id: `${gobo}` }));
+    for (const [index, { id }] of show.cues.entries())
+      Object.assign(show.playbacks[index] ?? {}, { assignedType: 'cue', assignedId: id });
+  });
+  const loop = new OutputLoop(app);
+  onTestFinished(() => loop.stop());
+  const use = async (look: number) => {
+    for (const level of [100, 0]) {
+      movePlaybackFader(app, app.show.getState().show.playbacks[look]?.id ?? '', level);
+      await settle();
+      app.clock.advance(200);
+    }
+  };
+  const heard = async (press: typeof onGoCueList) => {
+    press(app, 'list');
+    await settle();
+    app.clock.advance(600);
+    return saidBy(app);
+  };
+  const noGobo = (cue: number) => `No gobo in cue ${cue} for 1.Spot 1: the last one stays until you set another`;
+  expect(await heard(onGoCueList)).toBe('Cue list Go');
+  await use(0);
+  expect(await heard(onGoCueList)).toBe(`Cue list Go. ${noGobo(2)}. Its song waits for Play`);
+  expect(await heard(onBackCueList)).toBe('Cue list Back');
+  await use(0);
+  expect(await heard(onGoCueList)).toBe('Cue list Go. Its song waits for Play');
+  await use(1);
+  expect(await heard(onBackCueList)).toBe(`Cue list Back. ${noGobo(1)}`);
+  setProgrammerValue(app, '1', 'gobo', 0);
+  await settle();
+  clearProgrammer(app);
+  await use(1);
+  expect(await heard(onGoCueList)).toBe(`Cue list Go. ${noGobo(2)}. Its song waits for Play`);
 });
 
 it.each([
@@ -81,7 +133,9 @@ it.each([
   expect(await move(plain, 100)).toBe('');
   expect(await move(plain, 0)).toBe('');
   expect(await move(blue, 0)).toBe('');
-  expect(await move(plain, 100)).toBe('No colour in Cue 1 on playback 1 for 1.Spot 1: the last one stays');
+  expect(await move(plain, 100)).toBe(
+    'No colour in Cue 1 on playback 1 for 1.Spot 1: the last one stays until you set another',
+  );
   expect(await move(plain, 0)).toBe('');
   expect(await move(plain, 100)).toBe('');
   loop.stop();
@@ -93,7 +147,7 @@ it.each<[string, Record<string, number>, Partial<CueListStep>, string]>([
     'only what is not in a cue that has another colour',
     { red: 100 },
     {},
-    '. No blue in cue 1 for 1.Spot 1: the last one stays',
+    '. No blue in cue 1 for 1.Spot 1: the last one stays until you set another',
   ],
 ])('says %s when a fader starts its list', async (_, look, fields, said) => {
   const { app, fader } = await deskWithBlueLamp((show) => {

@@ -7,6 +7,7 @@ import type { App } from '../../app/app';
 import { cancelPixelMapFade, cancelProgrammerFade, updateProgrammer } from '../../app/programmer-changes';
 import { updateShow } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
+import { noteLeftValues } from '../playback/left-values';
 import { selectFixtures } from './selection';
 
 const CLEAR = 'Clear programmer';
@@ -36,6 +37,7 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): vo
   cancelPixelMapFade(app);
   const selected = new Set(selectedFixturesInOrder(app.show.getState().show).map((fixture) => fixture.id));
   const goes = (targetId: string) => scope === 'all' || selected.has(baseFixtureId(targetId));
+  noteLeftValues(app, app.programmer.getState().live.values);
   updateProgrammer(
     app,
     ({ values }) => {

@@ -5,6 +5,7 @@ import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { cancelProgrammerFade, type ProgrammerChangeOptions, updateProgrammer } from '../../app/programmer-changes';
 import { recordMacroAction } from '../actions/recording';
+import { noteLeftValues } from '../playback/left-values';
 
 /** What goes on while a finger moves: no step of it can be undone by itself. */
 export const whileDragging: ProgrammerChangeOptions = { history: false, undo: false };
@@ -47,6 +48,7 @@ export function clearProgrammerAttribute(app: App, attribute: string, fixtures: 
     );
   if (holding(app.programmer.getState().live.values).length === 0) return;
   const { values } = app.programmer.getState().live;
+  noteLeftValues(app, values);
   const edit = new ValueEdit(values);
   for (const targetId of holding(values)) edit.remove(targetId, attribute);
   const recipe = (programmer: { values: typeof values }) => {

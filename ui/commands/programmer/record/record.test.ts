@@ -300,7 +300,7 @@ describe('recording a cue', () => {
     expect(await go()).toBe('Cue list Go');
     await hold({ blue: 100 });
     await hold({});
-    expect(await go()).toBe('Cue list Go. No colour in cue 2 for 1.Spot 1: the last one stays');
+    expect(await go()).toBe('Cue list Go. No colour in cue 2 for 1.Spot 1: the last one stays until you set another');
     loop.stop();
   });
 
