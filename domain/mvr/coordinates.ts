@@ -1,8 +1,9 @@
 import { identityMatrix, isMatrix, rigidFrame, rotationAngles, sceneToMvrMatrix } from '../core/matrix';
 import { clampPercent, isFiniteNumber } from '../core/numbers';
 import { finiteOr } from '../core/read';
+import type { MvrScene } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
-import { clampDegrees, layoutPositionFrom3D } from '../stage/placement';
+import { clampDegrees, fixturePosition3D, layoutPositionFrom3D, movePlacement } from '../stage/placement';
 
 // Scene files have Z up and lengths in millimetres; the console's scene has Y up, and metres.
 
@@ -31,14 +32,13 @@ const formatNumber = (value: number) => (Number.isFinite(value) ? String(Number(
 
 /** Where a fixture of the file stands on the plan and in space. */
 export function mvrMatrixToPlacement({ matrix }: { matrix: readonly number[] }): VisualiserLayoutPosition {
-  const [x, height, z] = [12, 13, 14].map((index) => finiteOr(matrix[index], 0)) as [number, number, number];
+  const [x, elevation, z] = [12, 13, 14].map((index) => finiteOr(matrix[index], 0)) as [number, number, number];
   const angles = rotationAngles(rigidFrame(matrix));
   const [rotationX, rotation, rotationZ] = [angles.x, -angles.y + 0, angles.z].map(clampDegrees) as [
     number,
     number,
     number,
   ];
-  const elevation = Math.max(0, height);
   const plan = layoutPositionFrom3D({ x, z });
   return {
     x: clampPercent(plan.x),
@@ -47,4 +47,14 @@ export function mvrMatrixToPlacement({ matrix }: { matrix: readonly number[] }):
     rotation3D: { x: rotationX, y: rotation, z: rotationZ },
     ...{ elevation, rotation, rotationX, rotationZ },
   };
+}
+
+/** Where a show got a fixture of its plan when it read it. */
+export function placementAsRead(
+  { lampsBelowZero }: Pick<MvrScene, 'lampsBelowZero'>,
+  planned: { matrix: readonly number[] },
+): VisualiserLayoutPosition {
+  const placement = mvrMatrixToPlacement(planned);
+  if (lampsBelowZero || fixturePosition3D(placement).y >= 0) return placement;
+  return movePlacement(placement, { position: { y: 0 } });
 }

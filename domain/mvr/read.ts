@@ -35,6 +35,7 @@ export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<
     providerVersion: attribute('providerVersion'),
     sourceFile: archive.sourceName,
     importedAt: new Date(now).toISOString(),
+    lampsBelowZero: true,
     ...{ layers: [], classes: [], positions: [], nodes: [], assets: [] },
     userDataXml: userData && writeXml(userData),
     auxDataXml: auxData && writeXml(auxData),

@@ -113,6 +113,8 @@ export interface MvrScene {
   providerVersion?: string;
   sourceFile?: string;
   importedAt?: string;
+  /** Its lamps below zero stand there. Shows from before that was so have them at zero. */
+  lampsBelowZero?: boolean;
   layers: MvrLayer[];
   classes: { id: string; name: string }[];
   positions: { id: string; name: string }[];

@@ -16,19 +16,25 @@ export function floorBelowZero({ sceneObjects }: Scene): number {
     (maxX - minX) * (maxZ - minZ);
   const floors = sceneObjects.filter(({ kind }) => kind === 'floor').map(sceneObjectWorldBounds);
   const [hall] = floors.sort((one, other) => areaOf(other) - areaOf(one));
-  return hall && hall.maxY < -levelEnough ? -hall.maxY : 0;
+  return hall && isBelowZero(hall.maxY) ? -hall.maxY : 0;
 }
 
-/** What is at zero where the floor of the hall is not. */
-function zeroOf({ sceneObjects }: Scene): string {
+/** Whether something is deeper than where heights begin. */
+export const isBelowZero = (metres: number) => metres < -levelEnough;
+
+/** What is at zero. */
+function zeroOf(show: Scene): string {
   const isAtZero = ({ maxY }: ReturnType<typeof sceneObjectWorldBounds>) => Math.abs(maxY) <= levelEnough;
-  const stages = sceneObjects.filter(({ kind }) => kind === 'stage');
-  return stages.some((stage) => isAtZero(sceneObjectWorldBounds(stage))) ? 'stage' : 'plan zero';
+  const stages = show.sceneObjects.filter(({ kind }) => kind === 'stage');
+  if (stages.some((stage) => isAtZero(sceneObjectWorldBounds(stage)))) return 'stage';
+  return floorBelowZero(show) > 0 ? 'plan zero' : 'floor';
 }
 
 /** Above the finished floor, unless that is not where the heights of the plan begin. */
-export const heightText = (show: Scene, metres: number) =>
-  `${metresText(metres)} ${floorBelowZero(show) > 0 ? `above ${zeroOf(show)}` : 'AFF'}`;
+export function heightText(show: Scene, metres: number): string {
+  if (isBelowZero(metres)) return `${metresText(-metres)} below ${zeroOf(show)}`;
+  return `${metresText(metres)} ${floorBelowZero(show) > 0 ? `above ${zeroOf(show)}` : 'AFF'}`;
+}
 
 /** The same where there is little room, and the note says the rest. */
 export const shortHeightText = (show: Scene, metres: number) =>

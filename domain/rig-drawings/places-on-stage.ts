@@ -1,4 +1,5 @@
 import { roundToHundredth } from '../core/numbers';
+import { capitalise } from '../core/text';
 import type { PatchLocation } from '../records/patch';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
@@ -8,6 +9,7 @@ import { endsOfBoom, isThere, steelOfLocation } from '../stage/steel';
 import { isBoom, type PositionGeometry } from './hanging-positions';
 import { heightText, metresText } from './heights';
 import { type HungLamps, stagesOf } from './hung-lamps';
+import { runsAcross } from './stage-sides';
 
 // Where things hang and stand, as a tape tells it from the edges of the stage.
 
@@ -19,6 +21,7 @@ export function describePosition(
 ): string[] {
   if (!isThere(show, position, placed.length > 0)) return ['No truss and no lamps here'];
   const place = placeOfPosition(show, position, geometry);
+  if (isTurned(geometry)) return place.map(capitalise);
   if (isBoom(position)) {
     const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
     if (hangs) return [[`Hangs from ${low.toFixed(2)} to ${heightText(show, high)}`, ...place].join(', ')];
@@ -27,42 +30,50 @@ export function describePosition(
 }
 
 /**
- * Where a boom stands, or how far upstage a straight truss hangs, at both ends where that is not the same, and how far
- * aside. Nothing for others, and without a stage.
+ * Where a boom stands, or how far upstage and aside a straight truss hangs: in its middle, or at both ends where it is
+ * turned. Nothing for others, and without a stage.
  */
 export function placeOfPosition(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
   geometry: PositionGeometry,
 ): string[] {
-  if (isBoom(position)) return placeOfFoot(stagesOf(show), { x: geometry.centreX, z: geometry.centreZ });
-  const ends = waysFromFront(show, position, geometry);
+  const { centreX: x, centreZ: z } = geometry;
+  const stages = stagesOf(show);
+  if (isBoom(position)) return placeOfFoot(stages, { x, z });
+  const ends = endsFromFront(show, position, geometry);
   if (!ends) return [];
-  const { isAcross, ways } = ends;
-  const isOut = Math.max(...ways) < 0;
-  const beyond = isOut ? towardsAudience : '';
-  const { start, end, centreX: x, centreZ: z } = geometry;
-  // One that runs down the stage hangs beside its edge.
-  const [side] = Math.abs(end.x - start.x) < 0.01 ? placeOnStage(stagesOf(show), { x, z }) : [];
-  const aside = side ?? wayFromCentreLine(decksOf(stagesOf(show)), x);
+  const decks = decksOf(stages);
+  if (isTurned(geometry)) {
+    return ends.map(({ name, x, way }) => {
+      const upstage = `${metresText(Math.abs(way))} from front edge${way < 0 ? towardsAudience : ''}`;
+      return `${name} ${upstage}, ${fromCentreLine(decks, x)}`;
+    });
+  }
+  const beyond = ends.every(({ way }) => way < 0) ? towardsAudience : '';
+  const centre = `centre ${fromCentreLine(decks, x)}`;
   const level = levelWay(show, position, geometry);
-  if (level) return [`${level}${beyond}`, aside];
-  const names = isAcross ? ['SR', 'SL'] : ['downstage', 'upstage'];
-  const told = ways.map(
-    (way, end) => `${metresText(Math.abs(way))} (${names[end]} end${way < 0 && !isOut ? ', over the audience' : ''})`,
+  if (level) return [`${level}${beyond}`, centre];
+  const told = ends.map(
+    ({ name, way }) => `${metresText(Math.abs(way))} (${name}${way < 0 && !beyond ? ', over the audience' : ''})`,
   );
-  return [`${told.join(' and ')} from front edge${beyond}`, aside];
+  // One that runs down the stage hangs beside its edge.
+  const [side = centre] = runsAcross(geometry.rotation) ? [] : placeOnStage(stages, { x, z });
+  return [`${told.join(' and ')} from front edge${beyond}`, side];
 }
+
+/** Runs neither across the stage nor down it. */
+const isTurned = ({ start, end }: PositionGeometry) =>
+  Math.min(Math.abs(end.x - start.x), Math.abs(end.z - start.z)) >= 0.01;
 
 const towardsAudience = ' towards the audience';
 
-/** Of the middle of a truss, which its plan has marked. */
-function wayFromCentreLine(decks: readonly Deck[], x: number): string {
+function fromCentreLine(decks: readonly Deck[], x: number): string {
   const { minX, maxX } = wholeStage(decks);
   const way = roundToHundredth(x - (minX + maxX) / 2);
   return way === 0
-    ? 'centre on stage centre line'
-    : `centre ${metresText(Math.abs(way))} ${way < 0 ? 'SR' : 'SL'} of stage centre line`;
+    ? 'on stage centre line'
+    : `${metresText(Math.abs(way))} ${way < 0 ? 'SR' : 'SL'} of stage centre line`;
 }
 
 /** The same for one that hangs level with the front edge; nothing for others. */
@@ -71,21 +82,33 @@ export function levelWay(
   position: PatchLocation,
   geometry: PositionGeometry,
 ): string | undefined {
-  const [one, other] = waysFromFront(show, position, geometry)?.ways ?? [];
-  return one !== undefined && one === other ? `${metresText(Math.abs(one))} from front edge` : undefined;
+  const [one, other] = endsFromFront(show, position, geometry) ?? [];
+  return one && one.way === other?.way ? `${metresText(Math.abs(one.way))} from front edge` : undefined;
 }
 
-/** Metres from the front edge of the stage to the ends of a straight truss; below 0 over the audience. */
-function waysFromFront(
+interface TrussEnd {
+  /** As the edges of the position's plan call its sides. */
+  name: string;
+  x: number;
+  /** Metres from the front edge of the stage; below 0 over the audience. */
+  way: number;
+}
+
+/** Of a straight truss. */
+function endsFromFront(
   show: Pick<Show, 'sceneObjects'>,
   { layoutType }: PatchLocation,
-  { start, end }: PositionGeometry,
-) {
+  { rotation, start, end }: PositionGeometry,
+): TrussEnd[] | undefined {
   const decks = decksOf(stagesOf(show));
   if (layoutType !== 'straight-truss' || decks.length === 0) return undefined;
-  const isAcross = Math.abs(end.x - start.x) >= Math.abs(end.z - start.z);
+  const isAcross = runsAcross(rotation);
+  const names = isAcross ? ['SR end', 'SL end'] : ['audience end', 'upstage end'];
   const points = [start, end].sort((a, b) => (isAcross ? a.x - b.x : b.z - a.z));
-  return { isAcross, ways: points.map((point) => roundToHundredth(frontEdgeAt(decks, point) - point.z)) };
+  return points.map((point, index) => ({
+    ...{ name: names[index] ?? '', x: point.x },
+    way: roundToHundredth(frontEdgeAt(decks, point) - point.z),
+  }));
 }
 
 /** Only these have edges that run across the stage or down it. */

@@ -10,7 +10,7 @@ import { heightOverFloor } from '../stage/stands';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { HangingPlace } from './fixture-lists';
 import { isBoom, type PlacedFixture } from './hanging-positions';
-import { heightText, metresText } from './heights';
+import { heightText, isBelowZero, metresText } from './heights';
 import { type HungLamps, measuredFrom } from './hung-lamps';
 import { placeOfFoot, placeOnStage } from './places-on-stage';
 
@@ -51,10 +51,10 @@ export function describeHanging(
 /** Metres from the floor: what is lower stands on it, wherever its file measures it from. */
 const lowestStand = 0.5;
 
-/** How high a lamp of a floor is that somebody has to lift onto something. */
+/** How high a lamp of a floor is that somebody has to lift onto something, or that stands deeper than the stage. */
 function heightOfStand(show: Pick<Show, 'sceneObjects'>, { x, z, elevation }: PlacedFixture['world']): string[] {
   const isLifted = heightOverFloor(show.sceneObjects, { x, y: elevation, z }) > lowestStand;
-  return isLifted ? [heightText(show, elevation)] : [];
+  return isLifted || isBelowZero(elevation) ? [heightText(show, elevation)] : [];
 }
 
 /** What the list says of lamps that aren't there yet, in place of a hanging point. */

@@ -6,6 +6,9 @@ const sides = ['AUDIENCE', 'STAGE LEFT', 'UPSTAGE', 'STAGE RIGHT'] as const;
 /** The side of the stage that a position looks to which is turned by so many degrees. */
 const sideBefore = (rotation: number) => (Math.round(-rotation / 90) + 8) % 4;
 
+/** Whether the ends of a truss that is turned by so many degrees lie towards the sides of the stage on its plan. */
+export const runsAcross = (rotation: number) => sideBefore(rotation) % 2 === 0;
+
 /**
  * The side to which a lamp looks, clockwise from the audience. One that hangs square on its truss looks to an edge of the
  * truss's plan, however the truss is turned. Whoever aims any other one goes by the stage.

@@ -160,6 +160,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     ...hung.map(({ boom }) => (boom ? boom.high + 0.5 : 0)),
     ...boxes.map(({ maxY }) => maxY),
   ]);
+  const [bottom] = extentOf([-floorBelowZero(show), ...placed.map(({ world }) => world.elevation)]);
   return buildSheet(show, {
     ...wholeRigSheet(show, placed),
     positionId: wholeRigElevationId,
@@ -167,7 +168,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     title: 'Whole Rig Elevation',
     drawingType: 'GENERAL ARRANGEMENT - FRONT ELEVATION',
     sheetNumber: 2,
-    extent: { left, right, low: -floorBelowZero(show), high: top },
+    extent: { left, right, low: bottom, high: top },
     notes: noteOnHeights(show),
     clipId: 'whole-rig-elevation-clip',
     draw(area) {

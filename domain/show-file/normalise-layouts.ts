@@ -64,7 +64,7 @@ function normalisePlacement(stored: Fields, index: number, layoutType: string | 
       x: finiteOr(x, fallback.x),
       y: finiteOr(y, fallback.y),
       rotation: isFiniteNumber(rotation) ? clampDegrees(rotation) : 0,
-      ...(isFiniteNumber(elevation) && { elevation: Math.max(0, elevation) }),
+      ...(isFiniteNumber(elevation) && { elevation }),
       ...(isFiniteNumber(rotationX) && { rotationX: clampDegrees(rotationX) }),
       ...(isFiniteNumber(rotationZ) && { rotationZ: clampDegrees(rotationZ) }),
       position3D: isRecord(stored.position3D) ? (stored.position3D as unknown as Vector3) : undefined,

@@ -149,7 +149,7 @@ describe('shows of older versions', () => {
         { id: 'p3', type: 'intensity', name: '75%' },
       ],
       pixelMapperPalettes: [{ id: 'px', name: 'Fire' }],
-      visualiserLayout: { a: { x: 10, y: 20 }, gone: { x: 1 } },
+      visualiserLayout: { a: { x: 10, y: 20, elevation: -0.9 }, gone: { x: 1 } },
       dmxUniverses: [{ universe: 1, protocol: 'sacn', enabled: true }],
       cueLists: [{ timecodeSource: 'artnet-sacn' }],
       pixelMapper: { layers: [{ generator: 'circle-chase' }] },
@@ -170,6 +170,7 @@ describe('shows of older versions', () => {
       ['pixel-map', 1, 'Fire', undefined],
     ]);
     expect(Object.keys(show.visualiserLayouts[0]?.fixtures ?? {})).toEqual(['a']);
+    expect(show.visualiserLayout.a?.position3D?.y).toBe(-0.9);
     expect(show.visualiserLayout).toBe(show.visualiserLayouts[0]?.fixtures);
     expect(show.dmxUniverses[0]?.outputRoutes).toMatchObject([{ protocol: 'sacn', universe: 1, multicast: true }]);
     expect(show.timecodeClocks?.map(({ id }) => id)).toEqual(['timecode-clock-artnet']);

@@ -49,7 +49,7 @@ describe('placement of a scene object', () => {
   it.each([0, 45, 90, 120, 180, -135])('reads a turn of %i degrees as such, whatever the scale', (angle) => {
     const matrix = turnedMatrix({ x: 5, y: -1, z: 3 }, -angle).map((value, index) => (index < 12 ? value * 2 : value));
     const { x, y, elevation, rotation } = sceneObjectPlacement({ matrix });
-    expect([x, y, elevation]).toEqual([75, 70, 0]);
+    expect([x, y, elevation]).toEqual([75, 70, -1]);
     expect(Math.abs(rotation)).toBeCloseTo(Math.abs(angle));
     if (Math.abs(angle) < 180) expect(rotation).toBeCloseTo(angle);
   });

@@ -49,7 +49,7 @@ export function sceneObjectPlacement(object: Pick<SceneObject, 'matrix'>): Scene
   const origin = transformPoint(frame, { x: 0, y: 0, z: 0 });
   return {
     ...layoutPositionFrom3D(origin),
-    elevation: Math.max(0, origin.y),
+    elevation: origin.y,
     rotation: normaliseDegrees(-rotationAngles(frame).y),
   };
 }
@@ -94,14 +94,13 @@ export function positionAlongSceneObject(
   const scale = Math.hypot(...object.matrix.slice(4, 7));
   const underside = isSteel(object) ? sceneObjectLocalBounds(object).min.y * scale : 0;
   const point = transformPoint(rigidFrame(object.matrix), { x: along * length, y: underside, z: depth });
-  const elevation = Math.max(0, point.y);
   return {
     ...layoutPositionFrom3D(point),
     rotation: 0,
-    elevation,
+    elevation: point.y,
     rotationX: 0,
     rotationZ: 0,
-    position3D: { x: point.x, y: elevation, z: point.z },
+    position3D: point,
     rotation3D: { x: 0, y: 0, z: 0 },
   };
 }
@@ -206,12 +205,11 @@ export function movedPlacement(
 ): VisualiserLayoutPosition {
   const point = transformPoint(move, fixturePosition3D(entry, trimHeight));
   const rotation3D = turnedBy(move, fixtureRotation3D(entry));
-  const elevation = Math.max(0, point.y);
   return {
     ...entry,
     ...layoutPositionFrom3D(point),
-    ...{ elevation, rotation: rotation3D.y, rotationX: rotation3D.x, rotationZ: rotation3D.z },
-    position3D: { x: point.x, y: elevation, z: point.z },
+    ...{ elevation: point.y, rotation: rotation3D.y, rotationX: rotation3D.x, rotationZ: rotation3D.z },
+    position3D: point,
     rotation3D,
   };
 }

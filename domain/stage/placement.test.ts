@@ -22,8 +22,8 @@ test('the plan and the space say the same after a move, and what is no number mo
   const moved = movePlacement(hung, { position: { x: 5, z: -3 }, rotation: { y: 190 } });
   expect(moved).toMatchObject({ x: 75, y: 30, elevation: 6, rotation: -170, position3D: { x: 5, y: 6, z: -3 } });
   expect(movePlacement(moved, { position: { x: Number.NaN, y: -2 }, rotation: { y: Number.NaN } })).toMatchObject({
-    ...{ x: 75, y: 30, elevation: 0, rotation: -170 },
-    position3D: { x: 5, y: 0, z: -3 },
+    ...{ x: 75, y: 30, elevation: -2, rotation: -170 },
+    position3D: { x: 5, y: -2, z: -3 },
   });
 });
 

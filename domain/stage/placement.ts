@@ -18,7 +18,7 @@ export function stagePositionFrom2D(plan: { x?: number; y?: number }, height = d
   const { x, y } = plan;
   return {
     x: stageXFromPercent(finiteOr(x, 50)),
-    y: Math.max(0, height),
+    y: height,
     z: stageZFromPercent(finiteOr(y, 50)),
   };
 }
@@ -37,7 +37,7 @@ export function fixturePosition3D(placement: VisualiserLayoutPosition, trimHeigh
   const given = placement.position3D;
   return {
     x: finiteOr(given?.x, fromPlan.x),
-    y: Math.max(0, finiteOr(given?.y, fromPlan.y)),
+    y: finiteOr(given?.y, fromPlan.y),
     z: finiteOr(given?.z, fromPlan.z),
   };
 }
@@ -99,7 +99,6 @@ export function movePlacement(
   trimHeight = defaultHeight,
 ): VisualiserLayoutPosition {
   const position3D = merge(fixturePosition3D(current, trimHeight), move.position);
-  position3D.y = Math.max(0, position3D.y);
   const { x, y, z } = merge(fixtureRotation3D(current), move.rotation);
   const rotation3D = { x: normaliseDegrees(x), y: normaliseDegrees(y), z: normaliseDegrees(z) };
   return {

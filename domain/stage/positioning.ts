@@ -100,7 +100,7 @@ export function placesAlong(
       const { x, y, z } = fixturePosition3D(place, defaultTrimHeight(location.layoutType));
       // What is higher than any stand is the roof of a stage.
       const deck = floorUnder(stage.sceneObjects, { x, y: highestStand, z });
-      return deck > y ? { ...place, elevation: deck } : place;
+      return deck > y || deck < 0 ? { ...place, elevation: deck } : place;
     };
   }
   const ends = isTruss ? endsOfPlannedTruss(stage, location, hung) : undefined;

@@ -11,11 +11,11 @@ const floors: ReadonlySet<SceneObjectKind> = new Set(['stage', 'floor', 'platfor
 /** A lamp stands no deeper in its floor than that, in metres. */
 const sunk = 0.1;
 
-/** Metres from zero to the floor or the deck that is under a lamp. Without one it stands on the ground. */
+/** Metres from zero to the floor or the deck that is under a lamp. Without one it stands on the ground, or in a pit. */
 export function floorUnder(objects: readonly SceneObject[], { x, y, z }: Vector3): number {
   const tops = objects.flatMap((object) => (floors.has(object.kind) ? (heightOfTopAt(object, { x, z }) ?? []) : []));
   const under = tops.filter((top) => top <= y + sunk);
-  return under.length > 0 ? Math.max(...under) : 0;
+  return under.length > 0 ? Math.max(...under) : Math.min(0, y);
 }
 
 export const heightOverFloor = (objects: readonly SceneObject[], lamp: Vector3): number =>

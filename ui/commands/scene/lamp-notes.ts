@@ -1,6 +1,6 @@
 import { ownValue } from '../../../domain/core/maps';
 import { rotationMatrix } from '../../../domain/core/matrix';
-import { mvrMatrixToPlacement } from '../../../domain/mvr/coordinates';
+import { placementAsRead } from '../../../domain/mvr/coordinates';
 import { readMvrFixture } from '../../../domain/mvr/fixture';
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { readPatch } from '../../../domain/mvr/place-fixtures';
@@ -32,19 +32,20 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   const before = byId(former.fixtures);
   const lamps = new Map(fixtures.map((lamp) => [lamp.uuid, lamp]));
   const formerLamp = readFormerPlan(former);
+  const placed = (planned: MvrFixture) => placementAsRead(former.mvrScene ?? {}, planned);
   const [stoodAt, standsAt] = [placesIn(former), placesIn(show)];
 
   /** The lamps of which this is another now: those that the crew had changed, and the others. */
   const changed = (
     isOther: (then: Fixture, now: Fixture) => boolean,
-    isOwn: (then: Fixture, planned: MvrFixture) => boolean,
+    isOwn: (then: Fixture, planned: MvrFixture, now: Fixture) => boolean,
   ) => {
     const [own, others]: [Fixture[], Fixture[]] = [[], []];
     for (const now of show.fixtures) {
       const then = before.get(now.id);
       if (!then || !isOther(then, now)) continue;
       const planned = formerLamp(then);
-      (planned && isOwn(then, planned) ? own : others).push(now);
+      (planned && isOwn(then, planned, now) ? own : others).push(now);
     }
     return { own, others };
   };
@@ -61,11 +62,11 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   );
   const places = changed(
     (then, now) => isFar(stoodAt(then), standsAt(now)),
-    (then, planned) => isFar(stoodAt(then), mvrMatrixToPlacement(planned)),
+    (then, planned, now) => isTakenBack(stoodAt(then), placed(planned), standsAt(now)),
   );
   const turns = changed(
     (then, now) => isTurned(stoodAt(then), standsAt(now)),
-    (then, planned) => isTurned(stoodAt(then), mvrMatrixToPlacement(planned)),
+    (then, planned) => isTurned(stoodAt(then), placed(planned)),
   );
 
   const unaddressed = new Set(fixtures.filter((lamp) => !readPatch(lamp)).map(({ uuid }) => uuid));
@@ -123,6 +124,17 @@ const isFar = (one: Placed | undefined, other: Placed | undefined) => {
   const [from, to] = [one?.position3D, other?.position3D];
   return from && to ? Math.hypot(to.x - from.x, to.y - from.y, to.z - from.z) > leastMove : false;
 };
+
+/**
+ * Whether a lamp that the crew has moved goes back towards where the former plan had it. The office may know the move, for
+ * one when its truss was lowered, and move the lamp another way.
+ */
+function isTakenBack(moved: Placed | undefined, planned: Placed, now: Placed | undefined): boolean {
+  const [from, back, to] = [moved?.position3D, planned.position3D, now?.position3D];
+  if (!from || !back || !to || !isFar(moved, planned)) return false;
+  const [x, y, z] = [back.x - from.x, back.y - from.y, back.z - from.z];
+  return ((to.x - from.x) * x + (to.y - from.y) * y + (to.z - from.z) * z) / Math.hypot(x, y, z) > leastMove;
+}
 
 /** Different angles can be the same turn. */
 function isTurned(one: Placed | undefined, other: Placed | undefined): boolean {

@@ -104,6 +104,12 @@ it('says what a later plan has changed about lamps that hang already', async () 
     'Other addresses than before: 2',
     'Not in this plan, still patched: 3',
   ]);
+
+  // The office knows where the crew has hung it, and moves it on from there.
+  editShow(app, (show) => {
+    Object.assign(activePlacements(show)[show.fixtures[0]?.id ?? '']?.position3D as object, { x: 9 });
+  });
+  expect(await bring(['a', 21, 9250])).toContain('Elsewhere than before: 1');
 });
 
 it('says which trusses a later plan has put back, in one piece or two', async () => {

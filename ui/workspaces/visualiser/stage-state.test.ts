@@ -58,6 +58,7 @@ test.each([
   ['as plans place it', 1.2, 1.2],
   ['placed by its middle', 1.48, 1.2],
   ['under the deck', 0.28, 0],
+  ['in a pit', -0.9, -0.9],
 ])('a lamp of the floor stands on what is under it, and not in it: %s', (_, y, foot) => {
   const location = { ...createPatchLocation(), id: 'floor', layoutType: 'upstage-floor' as const };
   const fixtures = [testFixture('a', { locationId: 'floor' })];

@@ -1,6 +1,6 @@
 import { Euler, Matrix4, Quaternion, Vector3 } from 'three/webgpu';
 import type { HandleMove } from './handles';
-import type { StageTransform } from './state';
+import type { StageFixture, StageTransform } from './state';
 
 /** Where a fixture stands after a drag about a middle. */
 export function movedTransform(
@@ -11,7 +11,7 @@ export function movedTransform(
   const place = movedPlace(new Vector3(position.x, position.y, position.z), move, middle);
   const turn = move.turn.clone().multiply(new Quaternion().setFromEuler(new Euler(rotation.x, rotation.y, rotation.z)));
   const { x, y, z } = new Euler().setFromQuaternion(turn);
-  return { position: { x: place.x, y: Math.max(0, place.y), z: place.z }, rotation: { x, y, z } };
+  return { position: { x: place.x, y: place.y, z: place.z }, rotation: { x, y, z } };
 }
 
 /** The same for a thing of the set. */
@@ -22,6 +22,12 @@ export function movedMatrix(matrix: readonly number[], { way, turn }: HandleMove
     .multiply(new Matrix4().makeTranslation(middle.clone().negate()))
     .multiply(new Matrix4().fromArray(matrix))
     .toArray();
+}
+
+/** The fixture while it is dragged. It may leave its floor for a deeper one. */
+export function heldFixture(fixture: StageFixture, move: HandleMove, middle: Vector3): StageFixture {
+  const transform = movedTransform(fixture.transform, move, middle);
+  return { ...fixture, transform, floor: Math.min(fixture.floor ?? 0, transform.position.y) };
 }
 
 const movedPlace = (place: Vector3, { way, turn }: HandleMove, middle: Vector3): Vector3 =>

@@ -57,7 +57,7 @@ function hangingOf({ transform, standing, floor = 0 }: StageFixture): { position
   const turn = new Quaternion().setFromEuler(new Euler(sound(rotation.x), sound(rotation.y), sound(rotation.z)));
   const place = new Vector3(sound(position.x), sound(position.y), sound(position.z));
   if (!standing) return { position: place, turn };
-  place.y = Math.max(0, floor, place.y - standingHeight);
+  place.y = Math.max(floor, place.y - standingHeight);
   return { position: place, turn: turn.multiply(upsideDown) };
 }
 
