@@ -1,5 +1,6 @@
 // The targets of an effect while an operator chooses them: whole fixtures and single cells, in the order of the effect.
 
+import { lampCells } from '../fixtures/lasers';
 import type { EffectInstance } from '../records/effects';
 import type { Group } from '../records/palettes';
 import type { Fixture } from '../records/patch';
@@ -9,7 +10,7 @@ import { baseFixtureId, fixturePersonality, targetFixture, targetGroup } from '.
 type Targets = readonly string[];
 
 export function cellTargets(show: Show, fixture: Fixture): string[] {
-  return (fixturePersonality(show, fixture).segments ?? []).map(({ id }) => `${fixture.id}.${id}`);
+  return lampCells(fixturePersonality(show, fixture)).map(({ id }) => `${fixture.id}.${id}`);
 }
 
 /** Those whose fixture and cell are in the show. */

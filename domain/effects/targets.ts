@@ -2,12 +2,14 @@
 
 import { isFiniteNumber } from '../core/numbers';
 import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
+import { lampCells, laserCells } from '../fixtures/lasers';
 import type { EffectInstance } from '../records/effects';
 import type { Attribute } from '../records/fixture-types';
 import type { Show } from '../records/show';
 import {
   baseFixtureId,
   fixturePersonality,
+  showIndex,
   targetAttribute,
   targetAttributes,
   targetFixture,
@@ -26,6 +28,14 @@ export function isEmitterDistributed(
   );
 }
 
+/** A laser goes with the lamp beside it: it would take a step of its own without light. */
+export function lampTarget(show: Show, targetId: string): string {
+  const { fixture, personality, unit } = showIndex(show).target(targetId) ?? {};
+  const isLaser = personality && laserCells(personality).some(({ id }) => unit?.suffix === `.${id}`);
+  const [lamp] = isLaser ? lampCells(personality) : [];
+  return lamp ? `${fixture?.id}.${lamp.id}` : targetId;
+}
+
 /** The distinct fixtures and cells of an effect, in the order in which it lists them. */
 export function expandEffectTargets(show: Show, effect: EffectInstance): string[] {
   const byEmitter = isEmitterDistributed(effect);
@@ -34,8 +44,8 @@ export function expandEffectTargets(show: Show, effect: EffectInstance): string[
     for (const id of targetGroup(show, entry)?.fixtureIds ?? [entry]) {
       const fixture = targetFixture(show, id);
       if (!fixture) continue;
-      const cells = byEmitter && id === fixture.id ? (fixturePersonality(show, fixture).segments ?? []) : [];
-      if (cells.length === 0) targets.add(id);
+      const cells = byEmitter && id === fixture.id ? lampCells(fixturePersonality(show, fixture)) : [];
+      if (cells.length === 0) targets.add(lampTarget(show, id));
       for (const cell of cells) targets.add(`${id}.${cell.id}`);
     }
   }

@@ -7,6 +7,10 @@ import { type GeometryPlace, type GeometryPlaces, locateGeometries, standsOver }
 export const isDimmer = ({ group, gdtf, name }: Attribute) =>
   group === 'intensity' && /^dimmer( \d+)?$/.test(normalisedWords(gdtf?.attributeName || gdtf?.originalName || name));
 
+/** By its own name, or by that of the part that shines. */
+export const isOfLaser = ({ name, gdtf }: Attribute) =>
+  /\blaser/i.test(`${name} ${spacedGdtfName(gdtf?.geometry ?? '')}`);
+
 interface PlacedDimmer {
   attribute: Attribute;
   place: GeometryPlace;
@@ -94,7 +98,10 @@ export function renameCountedDimmers(type: Personality): Personality {
 }
 
 /** In a lamp without cells: the channel that dims all its other dimmers, when one of those has all the light as well. */
-export function masterDimmerChannel({ attributes, metadata }: Personality): number | undefined {
+export function masterDimmerChannel({
+  attributes,
+  metadata,
+}: Pick<Personality, 'attributes' | 'metadata'>): number | undefined {
   const dimmers = attributes.filter(isDimmer);
   if (dimmers.length < 2) return undefined;
   const places = locateGeometries(metadata?.gdtfGeometries, metadata?.gdtfRootGeometry);

@@ -2,7 +2,7 @@ import { groupBy } from '../core/maps';
 import type { Attribute, Segment } from '../records/fixture-types';
 import type { GdtfGeometry } from '../records/gdtf';
 import { attributeKeyFromName, colourKeys, geometryScopedKey, mixesColour, spacedGdtfName } from './attribute-names';
-import { isDimmer, placeDimmers } from './dimmers';
+import { isDimmer, isOfLaser, placeDimmers } from './dimmers';
 import { cellGeometryNames, lastNamePart, normaliseGeometryName } from './geometries';
 import { type GeometryPlace, type GeometryPlaces, locateGeometries, standsOver } from './geometry-places';
 
@@ -60,9 +60,12 @@ function findCells(
   });
   const holders = new Set(lit.flatMap(({ place }) => (place ? pathsAbove(place) : [])));
   // What holds other lights is there for all of them, unless it has a colour and shines itself.
-  return lit.filter(
+  const cells = lit.filter(
     ({ place, attributes: own }) => !holders.has(place?.path ?? '') || (place?.isBeam && own.some(mixesColour)),
   );
+  // The first dimmer is the one that people reach for, and must not be that of a laser beside the lamp.
+  const rank = ({ attributes: own }: Part) => Number(own.some(isOfLaser));
+  return cells.sort((a, b) => rank(a) - rank(b));
 }
 
 function pathsAbove({ path }: GeometryPlace): string[] {

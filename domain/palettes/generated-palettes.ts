@@ -2,12 +2,14 @@ import { createId } from '../core/ids';
 import { createRecord, groupBy } from '../core/maps';
 import { snapshot } from '../core/snapshot';
 import { findPersonality } from '../fixtures/built-in-types';
+import { lasersBeside } from '../fixtures/lasers';
 import { allCellTargetIds } from '../patch/attribute-targets';
 import type { CueValue, CueValues } from '../records/cues';
 import type { Personality } from '../records/fixture-types';
 import type { Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
+import { baseFixtureId, byId } from '../show/show-index';
 import { nextFreePaletteNumber, paletteKey } from './names';
 import { type PresetFamily, typePresets } from './presets';
 
@@ -108,6 +110,36 @@ export function mergeGeneratedPalette(show: Pick<Show, 'palettes'>, { type, name
     else existing.values[target] = generated;
   }
   return false;
+}
+
+/**
+ * "Dimmer 75%" as the desk once made it also brings up the laser beside a lamp. A laser for which somebody has chosen another
+ * level there stays in it.
+ */
+export function withoutRaisedLasers({
+  palettes,
+  fixtures,
+  personalities,
+}: Pick<Show, 'palettes' | 'fixtures' | 'personalities'>): Palette[] {
+  const types = byId(personalities);
+  const lasers = new Map(
+    fixtures.flatMap(({ id, personalityId }) => {
+      const type = types.get(personalityId);
+      const keys = type ? [...lasersBeside(type)].map(({ key }) => key) : [];
+      return keys.length > 0 ? [[id, keys] as const] : [];
+    }),
+  );
+  if (lasers.size === 0) return palettes;
+  return palettes.map((palette) => {
+    const level = palette.type === 'intensity' ? Number(/^Dimmer (\d+)%$/.exec(palette.name)?.[1]) : 0;
+    if (!(level > 0)) return palette;
+    const values = Object.entries(palette.values).flatMap(([target, entries]) => {
+      const keys = lasers.get(baseFixtureId(target)) ?? [];
+      const left = Object.entries(entries).filter(([key, { value }]) => value !== level || !keys.includes(key));
+      return left.length > 0 ? [[target, createRecord(left)] as const] : [];
+    });
+    return { ...palette, values: createRecord(values) };
+  });
 }
 
 export function countPaletteImport(

@@ -9,6 +9,7 @@ import {
 import { chosenPresetValue } from '../fixtures/channel-functions';
 import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
 import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
+import { lasersBeside } from '../fixtures/lasers';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { normalisePaletteName } from './names';
@@ -63,7 +64,12 @@ export function colourOfType(personality: Personality, recipe: ColourRecipe): Pr
 }
 
 /** Every family of every patch asks for them. */
-const describedAttributes = memoised((personality: Personality) => allPersonalityAttributes(personality).map(describe));
+const describedAttributes = memoised((personality: Personality) => {
+  const lasers = lasersBeside(personality);
+  return allPersonalityAttributes(personality)
+    .filter((attribute) => !lasers.has(attribute))
+    .map(describe);
+});
 
 const presetsOfFamily: Record<PresetFamily, (attributes: DescribedAttribute[]) => PresetValue[]> = {
   colour: (attributes) => colourPresets(attributes, autoPaletteColours),

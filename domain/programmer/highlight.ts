@@ -1,6 +1,8 @@
 import { copyRecord, createRecord } from '../core/maps';
 import { isDimmerAttribute } from '../effects/targets';
+import { lasersBeside } from '../fixtures/lasers';
 import { allPersonalityAttributes, cellTargetIds } from '../patch/attribute-targets';
+import type { Attribute } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
@@ -40,5 +42,7 @@ function dimmersOf(show: Show, fixture: Fixture): (readonly [targetId: string, k
   const cells = selectedTargetsOf(show, fixture).filter((targetId) => targetId !== fixture.id);
   const own = cells.length > 0 ? personality.attributes : allPersonalityAttributes(personality);
   const units = [[fixture.id, own] as const, ...cells.map((id) => [id, targetAttributes(show, id)] as const)];
-  return units.flatMap(([id, attributes]) => attributes.filter(isDimmerAttribute).map(({ key }) => [id, key] as const));
+  const lasers = lasersBeside(personality);
+  const isLit = (own: Attribute) => isDimmerAttribute(own) && !lasers.has(own);
+  return units.flatMap(([id, attributes]) => attributes.filter(isLit).map(({ key }) => [id, key] as const));
 }

@@ -19,6 +19,7 @@ import { normaliseMacro } from '../macros/normalise';
 import { repairPositions } from '../mvr/positions';
 import { normaliseNetworkInterfaces, normaliseOutputDevices } from '../output/devices';
 import { normaliseUniverses } from '../output/universes';
+import { withoutRaisedLasers } from '../palettes/generated-palettes';
 import { shortenAutoGroupNames } from '../palettes/group-names';
 import { highestOf } from '../patch/addresses';
 import { followMovedKeys } from '../patch/moved-keys';
@@ -244,7 +245,7 @@ function loadPalettes(show: Show, source: Source): Loaded<'palettes'> {
   const layouts = { layouts: show.pixelMapperLayouts, liveLayoutId: show.pixelMapper.layoutId };
   const pixelMapperPalettes = normalisePixelMapperPalettes(source.input.pixelMapperPalettes, layouts);
   const palettes = normalisePalettes(storedList(source, 'palettes'), pixelMapperPalettes, layouts);
-  return { pixelMapperPalettes, palettes };
+  return { pixelMapperPalettes, palettes: withoutRaisedLasers({ ...show, palettes }) };
 }
 
 function loadMasters(show: Show, source: Source): Loaded<'masters'> {

@@ -10,6 +10,7 @@ import { isColourMixKey, isRgbKey, isSubtractiveKey } from '../fixtures/attribut
 import { fixtureBreakAddress } from '../fixtures/break-address';
 import { channelFunctionDmxRange } from '../fixtures/channel-functions';
 import { findHueMix, type HueMix, hueMixColour } from '../fixtures/hue';
+import { lampCells, laserCells } from '../fixtures/lasers';
 import { dmxBreakOf } from '../fixtures/shared-channels';
 import { colouredSlots, colourFromDmx } from '../fixtures/wheel-light';
 import { masterDimmerChannel } from '../gdtf/dimmers';
@@ -60,9 +61,9 @@ export function computeFixtureDisplayColour(
 const dark = { red: 0, green: 0, blue: 0, intensity: 0 };
 
 /** What stands before each of `lampLights`. */
-const lampOptics = memoised(({ attributes, segments = [] }: Personality): readonly LampOptics[] => {
-  const cells = segments.map((cell) => new LampOptics(withFallbacks(cell.attributes, attributes)));
-  return cells.length > 0 ? cells : [new LampOptics(attributes)];
+const lampOptics = memoised((type: Personality): readonly LampOptics[] => {
+  const cells = lampCells(type).map((cell) => new LampOptics(withFallbacks(cell.attributes, type.attributes)));
+  return cells.length > 0 ? cells : [new LampOptics(type.attributes)];
 });
 
 /** What a dark lamp lacks: a colour, without which no dimmer makes it shine, or only its dimmer. */
@@ -82,10 +83,17 @@ export function sentTo(frames: ReadonlyMap<number, DmxFrame>, fixture: Fixture):
   };
 }
 
-/** The light of each cell, or the one light of a fixture without cells; worked out once for each fixture type. */
+/**
+ * The light of each cell, or the one light of a fixture without cells; worked out once for each fixture type. A laser beside
+ * the lamp shines out of its first cell.
+ */
 export const lampLights = memoised((personality: Personality): readonly LampLight[] => {
-  const { attributes, segments = [] } = personality;
-  const cells = segments.map((cell) => new LampLight(cell.attributes, attributes, cell.masterDimmerChannel));
+  const { attributes } = personality;
+  const lasers = laserCells(personality).flatMap((cell) => cell.attributes);
+  const cells = lampCells(personality).map((cell, index) => {
+    const own = index === 0 ? [...cell.attributes, ...lasers] : cell.attributes;
+    return new LampLight(own, attributes, cell.masterDimmerChannel);
+  });
   return cells.length > 0 ? cells : [new LampLight(attributes, noAttributes, masterDimmerChannel(personality))];
 });
 

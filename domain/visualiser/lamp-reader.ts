@@ -1,4 +1,5 @@
-import type { Attribute, Personality, Segment } from '../records/fixture-types';
+import { lampCells } from '../fixtures/lasers';
+import type { Attribute, Personality } from '../records/fixture-types';
 import type { WheelSlotLook } from '../records/gdtf';
 import { animationLook, animationWheelOf, strobeDutyCycle } from './beam-from-dmx';
 import { type FixtureBeam, resolveFixtureBeams } from './beam-sources';
@@ -52,7 +53,7 @@ class Reader implements LampReader {
     const others = beam ? live(beam.fallbackAttributes) : segments[0]?.attributes;
     this.lights = beam
       ? [new LampLight(attributes, others, beam.masterDimmerChannel)]
-      : inOrderAcross(segments, lampLights({ ...personality, attributes, segments }));
+      : lightsAcross({ ...personality, attributes, segments });
     this.cellCount = this.lights.length > 1 ? Math.min(lampCellCount, this.lights.length) : 0;
     this.optics = new LampOptics(withFallbacks(attributes, others));
     const { physical } = beam ?? resolveFixtureBeams(personality, buildGdtfFixtureModel(personality))[0] ?? {};
@@ -210,8 +211,11 @@ function nextInBeam(wheels: readonly WheelState[], after: WheelState | undefined
 }
 
 /** The lights of the cells as they stand side by side, when that is known. */
-function inOrderAcross(segments: readonly Segment[], lights: readonly LampLight[]): readonly LampLight[] {
-  const places = segments.map(({ cellLayout }) => (cellLayout?.geometryResolved ? cellLayout.physicalX : Number.NaN));
+function lightsAcross(type: Personality): readonly LampLight[] {
+  const lights = lampLights(type);
+  const places = lampCells(type).map(({ cellLayout }) =>
+    cellLayout?.geometryResolved ? cellLayout.physicalX : Number.NaN,
+  );
   if (places.length !== lights.length || places.some(Number.isNaN)) return lights;
   return lights
     .map((light, index) => ({ light, x: places[index] ?? 0 }))

@@ -1,6 +1,7 @@
 import { memoised } from '../../core/identity';
 import { createRecord, ownValue } from '../../core/maps';
 import { personalityFixtureMacros } from '../../fixtures/fixture-macros';
+import { choosableCells } from '../../fixtures/lasers';
 import { cellLayoutBounds } from '../../gdtf/cell-layout';
 import { fixtureTypeColour } from '../../patch/fixture-types';
 import { chordLabel } from '../../patch/patch-sheet';
@@ -75,7 +76,7 @@ function describeFixture(fixture: Fixture, type: Personality, location: PatchLoc
 }
 
 const describeType = memoised((type: Personality) => {
-  const segments = type.segments ?? [];
+  const segments = choosableCells(type);
   return {
     mode: type.mode,
     dmxChannelCount: type.footprint,

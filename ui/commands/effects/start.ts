@@ -3,7 +3,7 @@ import { createId } from '../../../domain/core/ids';
 import { clampNumber, meanOf } from '../../../domain/core/numbers';
 import { effectDrivenAttributes, findEffectDefinition } from '../../../domain/effects/library';
 import { normaliseEffectParameters } from '../../../domain/effects/parameters';
-import { percentToEffectValue } from '../../../domain/effects/targets';
+import { lampTarget, percentToEffectValue } from '../../../domain/effects/targets';
 import { isColourMixKey, needsVirtualDimmer } from '../../../domain/fixtures/attributes';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
 import { selectedFixturesInOrder, selectedTargetsOf } from '../../../domain/programmer/selection';
@@ -39,12 +39,13 @@ export function startEffect(
     app.status.say(`${definition.name} needs fixture attributes: ${driven.join(', ')}`);
     return undefined;
   }
+  const targets = fixtures.flatMap((fixture) => selectedTargetsOf(show, fixture));
   const now = app.clock.now() / 1000;
   const effect: EffectInstance = {
     id: createId('effect'),
     definitionId: definition.id,
     name: definition.name,
-    fixtureIds: fixtures.flatMap((fixture) => selectedTargetsOf(show, fixture)),
+    fixtureIds: [...new Set(targets.map((id) => lampTarget(show, id)))],
     parameters: { ...own, baseValues: baseValues(app, definition, own, selected, driven) },
     syncMode,
     tapDivision: 'beat',

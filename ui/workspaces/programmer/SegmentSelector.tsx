@@ -1,4 +1,5 @@
 import { memoised } from '../../../domain/core/identity';
+import { choosableCells } from '../../../domain/fixtures/lasers';
 import { cellSelections, hasNoSegmentSelection, isSegmentIndexSelected } from '../../../domain/programmer/selection';
 import type { Segment } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
@@ -21,7 +22,7 @@ export function SegmentSelector() {
   const fixtures = useEditedFixtures();
   const { show } = app.show.getState();
   const entries = fixtures
-    .map((fixture) => ({ fixture, cells: fixturePersonality(show, fixture).segments ?? [] }))
+    .map((fixture) => ({ fixture, cells: choosableCells(fixturePersonality(show, fixture)) }))
     .filter(({ cells }) => cells.length > 0);
   const [first] = entries;
   if (!first) return null;

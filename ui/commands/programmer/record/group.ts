@@ -1,8 +1,10 @@
 import { createId } from '../../../../domain/core/ids';
+import { choosableCells } from '../../../../domain/fixtures/lasers';
 import { describeFixtureSelection, suggestGroupName } from '../../../../domain/palettes/group-names';
 import { nextFreeGroupNumber } from '../../../../domain/palettes/names';
 import { groupTargetIds, selectedFixturesInOrder, selectedTargetsOf } from '../../../../domain/programmer/selection';
 import type { Show } from '../../../../domain/records/show';
+import { fixturePersonality } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { updateShow } from '../../../app/show-changes';
 import { endRecordMode } from '../../modes/global-modes';
@@ -28,7 +30,11 @@ export function recordGroup(app: App, { number, strategy, targets }: GroupRecord
     app.status.say('Select fixtures before recording a group');
     return;
   }
-  const holdsCells = selected.some((fixture) => selectedTargetsOf(show, fixture)[0] !== fixture.id);
+  const holdsCells = selected.some(
+    (fixture) =>
+      choosableCells(fixturePersonality(show, fixture)).length > 0 &&
+      selectedTargetsOf(show, fixture)[0] !== fixture.id,
+  );
   if (!targets && holdsCells) {
     app.dialogs.setState({ groupRecordChoice: { number, strategy } });
     return;
