@@ -3,6 +3,7 @@ import type { OutputRoute } from '../records/output';
 import { createDefaultShow } from '../show-file/defaults';
 import { type DmxFrameAnswer, decodeFrameMessage } from './frame-message';
 import { planRoutes } from './route-plan';
+import { explainSendError } from './send-errors';
 import { DmxSender, sendStatus } from './sender';
 import { createDefaultUniverses } from './universes';
 
@@ -122,6 +123,24 @@ it('says what was sent and what went wrong', () => {
     'Output sent 3/4 route packet(s), 1 error(s): no answer from 10.0.0.5',
   );
   expect(sendStatus({ ...allSent, enabled: false }, four)).toBe('DMX output disabled');
+});
+
+it.each([
+  [[1], "Universe 1 isn't sent"],
+  [[1, 2, 3, 7], "Universes 1–3, 7 aren't sent"],
+  [[1, 3, 5, 7, 9], "5 universes aren't sent"],
+  [[1, 2, 3, 4, 5, 6, 7, 8, 9], 'Nothing is sent'],
+])('names the universes %j when their cable is out', (dark, words) => {
+  const [route] = routes[1] as [OutputRoute];
+  const plan: Record<string, OutputRoute[]> = {};
+  for (let n = 1; n <= 9; n++) plan[n] = [{ ...route, id: `route ${n}` }];
+  // A second way for its light keeps a universe out of it, and one that is switched off does not.
+  plan[8]?.push({ ...route, id: 'spare' });
+  plan[1]?.push({ ...route, enabled: false });
+  const message = explainSendError('send ENETUNREACH 239.255.0.1:5568');
+  const errors = [...dark.map((n) => `route ${n}`), dark.length === 9 ? 'spare' : 'route 8'];
+  const result = { ...allSent, errors: errors.map((routeId) => ({ routeId, message })) };
+  expect(sendStatus(result, plan)).toBe(`${words}: No network. Is the cable in?`);
 });
 
 describe('the plan of routes', () => {

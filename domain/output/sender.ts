@@ -7,7 +7,7 @@ import {
   FrameMessageWriter,
   type SentDmxFrame,
 } from './frame-message';
-import { explainSendError } from './send-errors';
+import { explainDarkUniverses, explainSendError } from './send-errors';
 
 /** All universes of one calculation: 512 bytes each, one after the other. */
 export interface UniverseBytes {
@@ -114,10 +114,14 @@ export class DmxSender {
 /** What the operator reads about the output. */
 export function sendStatus({ enabled, sent, errors }: DmxSendResult, routes: RoutesByUniverse): string {
   if (!enabled) return 'DMX output disabled';
+  const dark = errors.length > 0 && explainDarkUniverses(errors, routes);
+  if (dark) return inOneLine(dark);
   const wanted = Object.values(routes)
     .flat()
     .filter((route) => route.enabled).length;
   const failed = errors.length > 0 ? `, ${errors.length} error(s)` : '';
-  const reason = errors[0]?.message.replace(/\s+/g, ' ').trim().slice(0, statusLength);
-  return `Output sent ${sent}/${wanted} route packet(s)${failed}${reason ? `: ${reason}` : ''}`;
+  const reason = inOneLine(errors[0]?.message ?? '');
+  return `Output sent ${sent}/${wanted} route packet(s)${failed}${reason && `: ${reason}`}`;
 }
+
+const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, statusLength);

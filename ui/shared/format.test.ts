@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatByteSize, formatDecimal, formatIndexList, formatTenths } from './format';
+import { formatAge, formatByteSize, formatDecimal, formatIndexList, formatTenths } from './format';
 import { matchesLibrarySearch, normaliseAudioDeviceLabel } from './search';
 
 test.each([
@@ -12,6 +12,10 @@ test.each([
   [formatByteSize, 1023, '1023 B'],
   [formatByteSize, 1024, '1.0 KB'],
   [formatByteSize, 3 * 1024 ** 2, '3.0 MB'],
+  [formatAge, 1999, '1 second ago'],
+  [formatAge, 119_000, '119 seconds ago'],
+  [formatAge, 120_000, '2 minutes ago'],
+  [formatAge, 49 * 3_600_000, '2 days ago'],
 ])('%o of %s', (format, value, text) => {
   expect(format(value)).toBe(text);
 });

@@ -1,4 +1,4 @@
-import { twoDigits } from '../../domain/core/text';
+import { counted, twoDigits } from '../../domain/core/text';
 /** At most three decimals and no trailing zeros. */
 export function formatDecimal(value: number): string {
   return Number.isFinite(value) ? String(Number(value.toFixed(3))) : String(value);
@@ -18,6 +18,18 @@ export function formatByteSize(bytes: number | undefined): string {
 /** The local date of so many seconds since 1970. */
 export function formatUnixDate(seconds: number | undefined): string {
   return seconds ? new Date(seconds * 1000).toLocaleDateString() : '-';
+}
+
+/** "90 seconds ago", "2 minutes ago": a larger unit only where there are two of it. */
+export function formatAge(milliseconds: number): string {
+  const seconds = Math.max(0, milliseconds / 1000);
+  const units = [
+    ['day', 86_400],
+    ['hour', 3600],
+    ['minute', 60],
+  ] as const;
+  const [unit, length] = units.find(([, each]) => seconds >= 2 * each) ?? ['second', 1];
+  return `${counted(Math.floor(seconds / length), unit)} ago`;
 }
 
 /** Places from 0 as people count them: "1,2,3", "1-4", or "1+3" for the first and three others. */

@@ -1,17 +1,20 @@
 import { Check, RotateCcw } from 'lucide-react';
+import { useEffect, useState } from 'react';
 import type { AutosaveCandidate } from '../../../host/bridge/channels';
 import { useApp } from '../../app/context';
 import { closeRecoveryDialog, restoreRecoveryVersion } from '../../app/files/recovery';
 import { useSlice } from '../../app/store';
 import type { DialogsState } from '../../app/stores/dialogs';
-import { Dialog, Key } from '../../shared';
-import { formatByteSize } from '../../shared/format';
+import { Badge, classes, Dialog, Key } from '../../shared';
+import { formatAge, formatByteSize } from '../../shared/format';
 import './files.css';
 
 /** The versions of the show that the desk has kept: at the start when one is newer than the file, or at any time. */
 export function RecoveryDialog({ subject: recovery }: { subject: NonNullable<DialogsState['recovery']> }) {
   const app = useApp();
   const busy = useSlice(app.dialogs, (state) => state.recoveryBusy);
+  const [now, setNow] = useState(() => app.clock.date());
+  useEffect(() => app.clock.every(5000, () => setNow(app.clock.date())), [app]);
   if (recovery.candidates.length === 0) return null;
   const isManual = recovery.mode === 'manual';
   const newest = recovery.candidates.find(({ valid }) => valid);
@@ -31,8 +34,12 @@ export function RecoveryDialog({ subject: recovery }: { subject: NonNullable<Dia
     >
       <ul className="recovery-versions">
         {recovery.candidates.map((candidate) => (
-          <li key={candidate.id} className={candidate.valid ? undefined : 'invalid'}>
-            <b>{candidate.name}</b>
+          <li key={candidate.id} className={classes(!candidate.valid && 'invalid', candidate === newest && 'newest')}>
+            <div>
+              <b>{candidate.name}</b>
+              {candidate === newest && <Badge tone="selected">Newest</Badge>}
+              {candidate.savedAt > 0 && <b>{formatAge(now - candidate.savedAt)}</b>}
+            </div>
             <span>{describe(candidate)}</span>
             <span className="caption">{describeFile(candidate)}</span>
             <Key

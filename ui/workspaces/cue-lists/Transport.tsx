@@ -24,30 +24,32 @@ export function Transport({ cueList }: { cueList: CueList | undefined }) {
   // A song can play while none of its cues is on.
   const isStopped = !active && !timecodeRunning;
   return (
-    <div className="transport">
-      <Key look="go" icon={Play} className="go" disabled={steps.length === 0} onClick={() => onGoCueList(app, id)}>
-        Go
-      </Key>
-      {cueList ? <CueStatus cueList={cueList} /> : <div className="cue-status" />}
-      {cueList?.mode === 'timecode' && <CueListTimecodeField cueList={cueList} />}
-      <Key icon={SkipBack} title="Back" disabled={steps.length === 0} onClick={() => onBackCueList(app, id)}>
-        Back
-      </Key>
-      {!(cueList && isTimelineOpen(cueList)) && (
-        <Key
-          icon={paused ? Play : Pause}
-          aria-label={paused ? 'Resume' : 'Pause'}
-          title={paused ? 'Resume' : PAUSE_HINT}
-          data-midi-label="Pause"
-          disabled={isStopped && !paused}
-          onClick={() => (paused ? resumeCueList : pauseCueList)(app, id)}
-        >
-          {paused ? 'Resume' : 'Pause'}
+    <div className="transport-place">
+      <div className="transport">
+        <Key look="go" icon={Play} className="go" disabled={steps.length === 0} onClick={() => onGoCueList(app, id)}>
+          Go
         </Key>
-      )}
-      <Key icon={Square} title="Release" disabled={isStopped} onClick={() => releaseCueList(app, id)}>
-        Release
-      </Key>
+        {cueList ? <CueStatus cueList={cueList} /> : <div className="cue-status" />}
+        {cueList?.mode === 'timecode' && <CueListTimecodeField cueList={cueList} />}
+        <Key icon={SkipBack} title="Back" disabled={steps.length === 0} onClick={() => onBackCueList(app, id)}>
+          Back
+        </Key>
+        {!(cueList && isTimelineOpen(cueList)) && (
+          <Key
+            icon={paused ? Play : Pause}
+            aria-label={paused ? 'Resume' : 'Pause'}
+            title={paused ? 'Resume' : PAUSE_HINT}
+            data-midi-label="Pause"
+            disabled={isStopped && !paused}
+            onClick={() => (paused ? resumeCueList : pauseCueList)(app, id)}
+          >
+            {paused ? 'Resume' : 'Pause'}
+          </Key>
+        )}
+        <Key icon={Square} title="Release" disabled={isStopped} onClick={() => releaseCueList(app, id)}>
+          Release
+        </Key>
+      </div>
     </div>
   );
 }

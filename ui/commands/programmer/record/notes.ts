@@ -75,7 +75,10 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   const notes = firstTwo([
     () => noteDarkLamps(app, values),
     () => noteBlind(app),
-    () => noteDimmerEffects(show, step.cue, values, handle),
+    () => {
+      const words = noteDimmerEffects(show, step.cue, values, handle);
+      return tellOnce(app, `${words} in ${cueList.id}`, () => words) ?? '';
+    },
     () => noteLampsLeftLit(app, step.cue.values, values, cueList, place),
     () => noteLampsLeftDark(app, step.cue.values, values, driven),
     () => noteMissingParts(app, step.cue, values, driven, cueList.id),
@@ -241,15 +244,18 @@ function noteDimmerEffects(
   shows = () => ' shows',
 ): string {
   const dimming = effects.filter(isDimming);
-  if (!handle || dimming.length === 0) return '';
+  if (dimming.length === 0) return '';
   const targets = dimming.flatMap((effect) => resolveEffectTargets(show, effect));
   const isColoured = effects.some((effect) => outputKeys(effect).some(isColourMixKey));
   const isBlack = !isColoured && targets.length > 0 && targets.every((id) => isLeftBlack(show, recorded, id));
   const colour = isBlack ? ' has no colour of its own' : '';
-  const level = targets.some((id) => isLit(recorded, id)) ? 'the recorded level' : 'the level of other cues';
+  const isCovered = targets.some((id) => isLit(recorded, id));
+  const level = isCovered ? 'the recorded level' : 'the level of other cues';
   const mixed = isMixed ? ', and its colour mixes' : '';
+  // A list that no playback holds can't replace anything.
+  const remedy = handle ? `Replace (LTP)${shows()} all of it` : 'record the dimmer at 0 to see all of it';
   const covered =
-    handle.colourMode === 'replace' ? '' : ` shows only above ${level}${mixed}; Replace (LTP)${shows()} all of it`;
+    handle?.colourMode === 'replace' || !(handle || isCovered) ? '' : ` shows only above ${level}${mixed}; ${remedy}`;
   const said = [colour, covered].filter(Boolean).join(' and');
   return said && `. Its dimmer effect${said}`;
 }

@@ -271,6 +271,25 @@ describe('recording a cue', () => {
     loop.stop();
   });
 
+  it('says once of a list that its dimmer effects are hidden below a recorded level, and how to see them whole', () => {
+    const app = createDesk((show) => {
+      show.effects = [effect('pulse', ['1'])];
+    });
+    const record = (dimmer: number, cueListId?: string) => {
+      setProgrammerValue(app, '1', 'dimmer', dimmer);
+      setProgrammerValue(app, '1', 'red', 100);
+      recordCueToCueList(app, cueListId);
+      return /Its dimmer effect[^.]*/.exec(saidBy(app))?.[0];
+    };
+    const hidden = 'Its dimmer effect shows only above the recorded level; ';
+    expect(record(0)).toBeUndefined();
+    expect(record(80)).toBe(`${hidden}record the dimmer at 0 to see all of it`);
+    const list = showOf(app).cueLists[1]?.id;
+    expect(record(80, list)).toBeUndefined();
+    editShow(app, ({ playbacks }) => Object.assign(playbacks[0] ?? {}, { assignedType: 'cue-list', assignedId: list }));
+    expect(record(80, list)).toBe(`${hidden}Replace (LTP) shows all of it`);
+  });
+
   it('says that the Fade Time of palettes is not the fade of a cue', () => {
     const app = createDesk();
     setProgrammerValue(app, '1', 'dimmer', 50);
