@@ -113,7 +113,7 @@ test('a show lights its lamps, goes where it is sent, and says where it does not
   // So they do when another window takes over.
   await page.evaluate('void kestrane.openWindow()');
   const other = await application.window('window-2');
-  await outputSays(other, "Universe 2 isn't sent");
+  await outputSays(other, "Output sent 2/3 route packet(s), 1 error(s): Universe 2 isn't sent");
   await page.send('Page.close');
   await application.untilWindows('window-2');
   await expectMovingLight();

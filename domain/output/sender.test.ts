@@ -140,7 +140,7 @@ it.each([
   const message = explainSendError('send ENETUNREACH 239.255.0.1:5568');
   const errors = [...dark.map((n) => `route ${n}`), dark.length === 9 ? 'spare' : 'route 8'];
   const result = { ...allSent, errors: errors.map((routeId) => ({ routeId, message })) };
-  expect(sendStatus(result, plan)).toBe(`${words}: No network. Is the cable in?`);
+  expect(sendStatus(result, plan)).toContain(`error(s): ${words}: No network. Is the cable in?`);
 });
 
 describe('the plan of routes', () => {

@@ -114,14 +114,11 @@ export class DmxSender {
 /** What the operator reads about the output. */
 export function sendStatus({ enabled, sent, errors }: DmxSendResult, routes: RoutesByUniverse): string {
   if (!enabled) return 'DMX output disabled';
-  const dark = errors.length > 0 && explainDarkUniverses(errors, routes);
-  if (dark) return inOneLine(dark);
   const wanted = Object.values(routes)
     .flat()
     .filter((route) => route.enabled).length;
   const failed = errors.length > 0 ? `, ${errors.length} error(s)` : '';
-  const reason = inOneLine(errors[0]?.message ?? '');
-  return `Output sent ${sent}/${wanted} route packet(s)${failed}${reason && `: ${reason}`}`;
+  const reason = explainDarkUniverses(errors, routes) || errors[0]?.message;
+  const words = reason?.replace(/\s+/g, ' ').trim().slice(0, statusLength);
+  return `Output sent ${sent}/${wanted} route packet(s)${failed}${words ? `: ${words}` : ''}`;
 }
-
-const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, statusLength);
