@@ -1,5 +1,12 @@
 import type { CueList } from '../records/cues';
-import { cueListTimecodePosition, hasInternalClock, reachedStepIndex, stepTimecodeStart } from './clock';
+import {
+  cueListTimecodePosition,
+  cueListTimecodeStep,
+  hasInternalClock,
+  reachedStepIndex,
+  startCueListTimecode,
+  stepTimecodeStart,
+} from './clock';
 import { activeCueListState, clockJitter, currentStepIndex, timecodeAlignedStart } from './cue-timing';
 import { firstTimecodeStepIndex, jumpToCueListStep, releaseOnClock, startStepAt } from './transport';
 
@@ -48,6 +55,27 @@ export function seekCueListToTime(cueList: CueList, time: number, now: number): 
   const clock = { timecodePausedAt: position, timecodeStartedAt: now };
   Object.assign(cueList, { ...clock, manualTimecodeStep: false, nextStepIndex: undefined, paused: false });
 }
+
+/** Starts the list's own clock where it stands. Light that this would cut off goes as with a jump to there in the song. */
+export function resumeCueListTimecode(cueList: CueList, now: number): void {
+  const wasLit = isLit(cueList, now);
+  startCueListTimecode(cueList, now);
+  if (wasLit && !isLit(cueList, now)) seekCueListToTime(cueList, cueListTimecodePosition(cueList, now), now);
+}
+
+/** The same with the step that it has reached there. Before the first one, the list waits for that if nothing shines. */
+export function runCueListOnTimecode(cueList: CueList, now: number): void {
+  const wasLit = isLit(cueList, now);
+  cueList.paused = false;
+  resumeCueListTimecode(cueList, now);
+  const reached = cueListTimecodeStep(cueList, now);
+  if (reached === undefined && wasLit) return;
+  Object.assign(cueList, { active: true, completedLoops: 0, nextStepIndex: undefined, releaseState: undefined });
+  cueList.currentStepIndex = reached ?? firstTimecodeStepIndex(cueList);
+  startStepAt(cueList, now);
+}
+
+const isLit = (cueList: CueList, now: number) => activeCueListState(cueList, now / 1000) !== undefined;
 
 /**
  * The cue that shines until a song has reached its first one, where a list has cues of its own besides: the one that is on

@@ -7,13 +7,7 @@ import { isFiniteNumber } from '../core/numbers';
 import { finiteOr } from '../core/read';
 import { snapshot } from '../core/snapshot';
 import type { Cue, CueList, CueListStep } from '../records/cues';
-import {
-  cueListTimecodePosition,
-  cueListTimecodeStep,
-  hasInternalClock,
-  startCueListTimecode,
-  stepTimecodeStart,
-} from './clock';
+import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from './clock';
 import { clampCueListStepIndex, currentStepIndex, effectiveValueTiming } from './cue-timing';
 
 interface CueListMove {
@@ -269,15 +263,6 @@ export function adjacentCueListSteps(cueList: CueList): AdjacentCueListSteps {
     else if (current === end && next === start) adjacent.boundaryBefore = 'next';
   }
   return adjacent;
-}
-
-/** Starts the list's own clock where it stands, with the step that it has reached there. */
-export function runCueListOnTimecode(cueList: CueList, now: number): void {
-  startCueListTimecode(cueList, now);
-  Object.assign(cueList, { active: true, paused: false, completedLoops: 0, nextStepIndex: undefined });
-  cueList.releaseState = undefined;
-  cueList.currentStepIndex = cueListTimecodeStep(cueList, now) ?? firstTimecodeStepIndex(cueList);
-  startStepAt(cueList, now);
 }
 
 /** The step with which a list on timecode begins. */

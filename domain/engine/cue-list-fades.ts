@@ -19,9 +19,9 @@ export function updateCueListFades<Values>(
 ): void {
   const { show, time } = inputs;
   for (const cueList of show.cueLists) {
-    const now = phaseOf(cueList, time);
-    const { phase, startedAt, elapsedMs, state } = now;
     const fade = fades.get(cueList.id);
+    const now = phaseOf(cueList, time, fade);
+    const { phase, startedAt, elapsedMs, state } = now;
     if (!fade) {
       fades.set(cueList.id, { phase, startedAt, elapsedMs, last: state, began: cueList, startShapes: noShapes });
       continue;

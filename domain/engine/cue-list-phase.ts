@@ -13,16 +13,27 @@ export interface CueListPhase {
   state?: CueListStepState;
 }
 
-export function phaseOf(cueList: CueList, time: number): CueListPhase {
+/** What is known of a list from its last picture. */
+type LastFade = Pick<CueListFade<unknown>, 'phase' | 'began'>;
+
+export function phaseOf(cueList: CueList, time: number, fade?: LastFade): CueListPhase {
   const state = activeCueListState(cueList, time);
   if (state) {
     const { step, elapsedMs } = state;
     return { phase: stepPhase(step.id), startedAt: cueList.stepStartedAt ?? 0, elapsedMs, state };
   }
-  if (!isReleasing(cueList)) return { phase: 'idle', startedAt: 0 };
-  const phase = isOnReleaseCue(cueList, time) ? `release ${currentStepIndex(cueList)}` : 'release';
-  const startedAt = cueList.releaseState?.startedAt ?? 0;
-  return { phase, startedAt, elapsedMs: releaseElapsedMs(cueList, startedAt, time) };
+  const released = releasedList(cueList, time, fade);
+  if (!released) return { phase: 'idle', startedAt: 0 };
+  const phase = isOnReleaseCue(released, time) ? `release ${currentStepIndex(released)}` : 'release';
+  const startedAt = released.releaseState?.startedAt ?? 0;
+  return { phase, startedAt, elapsedMs: releaseElapsedMs(released, startedAt, time) };
+}
+
+/** A list in its release. A GO ends that only when it brings a cue: a song may have to reach its first one. */
+export function releasedList(cueList: CueList, time: number, fade: LastFade | undefined): CueList | undefined {
+  if (isReleasing(cueList)) return cueList;
+  const isWaiting = cueList.active && !activeCueListState(cueList, time);
+  return isWaiting && fade && isRelease(fade.phase) ? fade.began : undefined;
 }
 
 const stepPhase = (id: string) => `step ${id}`;

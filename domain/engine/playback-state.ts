@@ -8,6 +8,7 @@ import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
 import { isLight } from './attributes';
 import { cueColumns } from './cue-columns';
+import { releasedList } from './cue-list-phase';
 import { lastArrival, longestFadeIn } from './fade-times';
 import { fadingState, stepFadeProgress } from './fading-step';
 import {
@@ -22,7 +23,7 @@ import {
 } from './playbacks';
 import { programmerColumns, readProgrammerColumns } from './programmer-columns';
 import type { CueListShown, Inputs, LastPicture, PlaybackTracking } from './records';
-import { isReleasing, releaseRemainder } from './release';
+import { releaseRemainder } from './release';
 import { trackedCueListEffects, trackedPixelMapperLook } from './tracking';
 
 /** Smaller changes of a level are rounding. */
@@ -100,7 +101,10 @@ export function updateLtpPlaybackState<Values>(
   const present = new Map(tracked.map((playback) => [playback.id, playbackLevel(playback, runtimeLevels)]));
   // Lists without a fader shine beneath as well, and one on its way out leads its heads to what lies beneath it.
   const playing = freeCueLists(show).filter((cueList) => activeCueListState(cueList, time));
-  const leaving = show.cueLists.filter((cueList) => isReleasing(cueList) && releaseRemainder(cueList, time) > 0);
+  const leaving = show.cueLists.filter((cueList) => {
+    const released = releasedList(cueList, time, state.cueLists.get(cueList.id));
+    return released && releaseRemainder(released, time) > 0;
+  });
   const raised = [...present.values()].filter((level) => level > 0).length + playing.length + leaving.length;
   for (const playback of tracked) {
     updatePlayback(show, playback, present.get(playback.id) as number, raised < 2, time, state, picture);

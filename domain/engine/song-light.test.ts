@@ -1,11 +1,14 @@
 import { expect, it } from 'vitest';
 import { driveCueListsFromTimecode } from '../cues/external-timecode';
-import { seekCueListToTime } from '../cues/seek';
+import { runCueListOnTimecode, seekCueListToTime } from '../cues/seek';
 import { normaliseShowCue } from '../cues/show-cue-timeline';
 import { applyShowCuePosition } from '../cues/show-cues';
-import type { CueList } from '../records/cues';
+import { goCueList, releaseCueListRuntime } from '../cues/transport';
+import { createDefaultPixelLayers } from '../pixel-mapper/layers';
+import type { Cue, CueList } from '../records/cues';
+import type { EngineResult } from '../records/light';
 import type { Show } from '../records/show';
-import { Desk } from '../testing/desk';
+import { bytes, Desk } from '../testing/desk';
 import { cue, cueList, cueValues, effect, fixture, playback, step } from '../testing/records';
 import { types } from '../testing/rig';
 
@@ -14,6 +17,12 @@ type Play = (show: Show, time: number, now: number) => void;
 const seek: Play = ({ cueLists: [list] }, time, now) => {
   Object.assign(list as CueList, { timecodeRunning: true });
   seekCueListToTime(list as CueList, time, now);
+};
+
+/** After a GO by hand somebody has set the clock to this time. */
+const run: Play = ({ cueLists: [list] }, time, now) => {
+  Object.assign(list as CueList, { manualTimecodeStep: true, timecodeRunning: false, timecodePausedAt: time });
+  runCueListOnTimecode(list as CueList, now);
 };
 
 const jumps = new Map();
@@ -29,6 +38,7 @@ const song = { id: 'song', cueListId: 'list' };
 
 it.each<[string, Play, Partial<Show>, Partial<CueList>]>([
   ['a jump', seek, {}, {}],
+  ['a clock that has been set', run, {}, {}],
   ['timecode from outside', hear, {}, { timecodeSource: 'ltc' }],
   ['a show cue', place, { showCues: [normaliseShowCue({ songs: [song], running: true }, 0)] }, {}],
 ])('%s to before the first cue of a song takes its light out like a release', (_, play, fields, clock) => {
@@ -50,7 +60,7 @@ it.each<[string, Play, Partial<Show>, Partial<CueList>]>([
     const light: number[] = [];
     for (let frame = 0; frame < seconds * 25; frame++) {
       const show = structuredClone(desk.show);
-      if (frame === 0 || play !== seek) play(show, from + frame / 25, desk.now);
+      if (frame === 0 || play === hear || play === place) play(show, from + frame / 25, desk.now);
       desk.change({ cueLists: show.cueLists });
       light.push(Math.round(desk.after(1 / 25).value('f1', 'dimmer') ?? 0));
     }
@@ -110,3 +120,57 @@ it.each<[string, Play, Partial<Show>]>([
     expect(jump(6, 1)).toEqual([60, 100]);
   },
 );
+
+it.each<[string, typeof goCueList, Partial<CueList>]>([
+  ['a GO', goCueList, {}],
+  ['a GO on a list that keeps its look', goCueList, { releaseBehaviour: 'preserve' }],
+  ['a clock that starts', runCueListOnTimecode, {}],
+])('%s leaves a release as it is until the song has reached its first cue', (_, start, fields) => {
+  const [layer, ...layers] = createDefaultPixelLayers();
+  const painted = { ...layer, generator: 'solid', colourA: '#ff0000', width: 1, enabled: true };
+  const pixelMapper = { layoutId: 'layout', bpm: 120, layers: [painted, ...layers] } as Cue['pixelMapper'];
+  const cells = [{ id: 'cell', fixtureId: 'f5', segment: 0, x: 1, y: 1 }];
+  const values = cueValues({ f1: { dimmer: 80, red: 100 }, f2: { dimmer: 100 }, f3: { blue: 60 } });
+  const timing = { fixtureTimings: { f2: { fadeOutTime: 3 } }, fadeIn: 1, fadeOut: 2 };
+  const effects = [effect('fan', ['f2']), effect('pulse', ['f4'])];
+  const steps = [
+    step('first', cue(cueValues({ f1: { dimmer: 50 } }), timing), { timecodeStart: 1 }),
+    step('lit', cue(values, { ...timing, effects, pixelMapper }), { timecodeStart: 9 }),
+  ];
+  /** The light of each frame after a release, within which somebody starts the song or not. */
+  const play = (isStarted: boolean) => {
+    const desk = new Desk({
+      personalities: types,
+      fixtures: ['rgb-spot', 'spot', 'rgb', 'spot', 'rgb'].map((type, place) =>
+        fixture(`f${place + 1}`, type, 1 + 10 * place),
+      ),
+      pixelMapperLayouts: [{ id: 'layout', name: 'Layout', width: 3, height: 3, cells }],
+      cueLists: [cueList('list', steps, { mode: 'timecode', ...fields })],
+      playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list', level: 60 })],
+    });
+    const move = (change: (list: CueList, now: number) => void) => {
+      const { cueLists } = structuredClone(desk.show);
+      change(cueLists[0] as CueList, desk.now);
+      desk.change({ cueLists });
+    };
+    const frames: number[][] = [];
+    const watch = (result: EngineResult) => frames.push(bytes(result, 50));
+    move((list, now) => seekCueListToTime(list, 9, now));
+    desk.run(2);
+    move(releaseCueListRuntime);
+    desk.run(0.5, watch);
+    if (isStarted) move(start);
+    desk.fader('pb', 100);
+    desk.run(0.4, watch);
+    desk.reload();
+    desk.run(0.5, watch);
+    return { desk, frames };
+  };
+  const { desk, frames } = play(true);
+  expect(frames).toEqual(play(false).frames);
+  // The cue takes over what is left.
+  desk.run(0.125);
+  const [left = 0] = frames.at(-1) ?? [];
+  expect(Math.abs((bytes(desk.after(0), 1)[0] ?? 0) - left)).toBeLessThan(12);
+  expect(bytes(desk.run(1), 1)).toEqual([128]);
+});

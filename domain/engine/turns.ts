@@ -120,7 +120,7 @@ function cueListTurn(
   const isFree = holders.length === 0 || cueList.showCueDirectOutput === true;
   const isUp = isFree || holders.some((each) => playbackLevel(each, runtimeLevels) > 0);
   const wasUp = isFree || holders.some(({ id }) => (levels.get(id) ?? 0) > 0);
-  const phase = phaseOf(cueList, time);
+  const phase = phaseOf(cueList, time, fade);
   const hasBegun = begins(cueList, phase, fade);
   if (!hasBegun && (isUp === wasUp || !phase.state)) return undefined;
   const rank = priorityRank(holders[0]?.priority ?? cueList.priority);

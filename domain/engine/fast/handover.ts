@@ -1,3 +1,4 @@
+import type { CueList } from '../../records/cues';
 import type { Show } from '../../records/show';
 import { begins, phaseOf } from '../cue-list-phase';
 import { cueListShapes, noShapes } from '../cue-list-shapes';
@@ -10,7 +11,8 @@ import { EffectPhases } from './phases';
 import { type Plan, planFor } from './plan';
 
 /** A fade without what is in the show, and with the shapes of the last picture. */
-type KeptFade = Omit<CueListFade<Float64Array>, 'began' | 'last'> & { shapes: ShownShapes };
+type KeptFade = Omit<CueListFade<Float64Array>, 'began' | 'last'> &
+  Pick<CueList, 'releaseState'> & { shapes: ShownShapes };
 
 /**
  * What an engine needs to go on with the light of another one: what is held, who gave what, and what fades began with. It
@@ -37,8 +39,8 @@ export function handOver(memory: EngineMemory, showId: string, endedAt?: number)
   const { last: inputs, cues: _cues, cueLists, ...rest } = tracking;
   const time = inputs?.time ?? 0;
   const fades = [...cueLists].map(([id, each]) => {
-    const { began: _began, last: _last, ...fade } = each;
-    return [id, { ...fade, shapes: cueListShapes(each, time) }] as const;
+    const { began, last: _last, ...fade } = each;
+    return [id, { ...fade, releaseState: began.releaseState, shapes: cueListShapes(each, time) }] as const;
   });
   return {
     showId,
@@ -70,12 +72,14 @@ export function takeOver(handover: Handover, show: Show, time: number): EngineMe
   }
   for (const cueList of show.cueLists) {
     const kept = cueLists.get(cueList.id);
-    const phase = phaseOf(cueList, time);
     if (!kept) continue;
     // An older version has kept no shapes.
-    const { shapes = noShapes, startShapes = noShapes, leaving, ...fade } = kept;
+    const { shapes = noShapes, startShapes = noShapes, leaving, releaseState, ...fade } = kept;
+    // The show no longer has a release after which a song waits for its first cue.
+    const began = releaseState ? { ...cueList, active: false, releaseState } : cueList;
+    const phase = phaseOf(cueList, time, { phase: fade.phase, began });
     // One that has gone on meanwhile begins its fade now.
-    const step = begins(cueList, phase, fade) ? { startShapes: shapes } : { startShapes, last: phase.state };
+    const step = begins(cueList, phase, fade) ? { startShapes: shapes } : { startShapes, last: phase.state, began };
     memory.tracking.cueLists.set(cueList.id, { ...fade, leaving: leaving?.shapes && leaving, began: cueList, ...step });
   }
   return memory;

@@ -6,10 +6,10 @@ import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } fro
 import type { EffectInstance } from '../../records/effects';
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
+import { releasedList } from '../cue-list-phase';
 import { releasedShapes, runName, stepEffects, visible } from '../cue-list-shapes';
 import { freeCueLists, isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown, ShownEffect, ShownShapes } from '../records';
-import { isReleasing } from '../release';
 import { trackedCueListEffects } from '../tracking';
 import { type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
@@ -329,8 +329,8 @@ function gatherRelease<Values>(
   };
   // Heads and colours are the list's again, as with its values.
   if (fade?.leaving) leave(fade.leaving.cueList, fade.leaving.shapes, fade.leaving.start, true);
-  if (!isReleasing(cueList)) return;
-  leave(cueList, fade?.start ? fade.startShapes : storedShapes(cueList, time), fade?.start, false);
+  const released = releasedList(cueList, time, fade);
+  if (released) leave(released, fade?.start ? fade.startShapes : storedShapes(released, time), fade?.start, false);
 }
 
 /** Of a list that was met in its release. */

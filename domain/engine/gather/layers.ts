@@ -8,11 +8,12 @@ import {
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../records/cues';
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
+import { releasedList } from '../cue-list-phase';
 import { isDimming } from '../effect-outputs';
 import { fadingState, stepFadeProgress } from '../fading-step';
 import { eitherFades, freeCueLists, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListFade, CueListShown, Travel } from '../records';
-import { isReleasing, releaseElapsedMs, releaseRemainder } from '../release';
+import { releaseElapsedMs, releaseRemainder } from '../release';
 import { travelled } from '../turns';
 import { type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
@@ -129,7 +130,8 @@ export function gatherLayers<Values>(moment: Moment<Values>): GatheredLayers<Val
   }
   for (const cueList of freeCueLists(moment.show)) gatherFreeCueList(moment, cueList, gathered);
   for (const cueList of moment.show.cueLists) {
-    if (isReleasing(cueList)) gatherRelease(moment, cueList, gathered);
+    const released = releasedList(cueList, moment.time, moment.playbackState?.cueLists.get(cueList.id));
+    if (released) gatherRelease(moment, released, gathered);
     gatherLeaving(moment, cueList.id, gathered);
   }
   for (const travel of moment.playbackState?.travels ?? []) gatherTravel(moment, travel, gathered);

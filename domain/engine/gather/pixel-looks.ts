@@ -5,10 +5,10 @@ import type { PixelMapperSnapshot } from '../../records/pixel-mapper';
 import type { Playback } from '../../records/playback';
 import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
+import { releasedList } from '../cue-list-phase';
 import { releasedShapes, stepPixels, visible } from '../cue-list-shapes';
 import { eitherFades, freeCueLists, playbackCue, playbackLevel } from '../playbacks';
 import type { ShownPixels, ShownShapes } from '../records';
-import { isReleasing } from '../release';
 import { trackedPixelMapperLook } from '../tracking';
 import { type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
@@ -155,7 +155,8 @@ function addRelease<Values>({ time, playbackState }: Moment<Values>, looks: Look
     looks.addMixed(releasedShapes(released, shapes, time).pixels, cueList.name, role);
   };
   if (fade?.leaving) leave(fade.leaving.cueList, fade.leaving.start.level, fade.leaving.shapes);
-  if (fade && isReleasing(cueList)) leave(cueList, fade.start?.level ?? 1, fade.startShapes);
+  const released = fade && releasedList(cueList, time, fade);
+  if (released) leave(released, fade.start?.level ?? 1, fade.startShapes);
 }
 
 function addReferences<Values>(moment: Moment<Values>, looks: Looks, { playback, percent, role }: Handle): void {

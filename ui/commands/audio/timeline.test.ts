@@ -6,7 +6,13 @@ import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store
 import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';
-import { onGoCueList, releaseCueList, updateCueList, updateCueListStep } from '../playback/cue-lists';
+import {
+  onGoCueList,
+  releaseCueList,
+  toggleCueListTimecode,
+  updateCueList,
+  updateCueListStep,
+} from '../playback/cue-lists';
 import { setPlaybackRuntimeLevel } from '../playback/levels';
 import { createDesk, holdOn, listOf, ONE, saidBy, showOf, THREE, TWO } from '../playback/test-desk';
 import { startLiveBuskRecording, stopLiveBuskRecording } from './busk';
@@ -63,6 +69,8 @@ it('a rewound song leaves the cue before it on stage, and GO says that it waits'
   expect([saidBy(app), list(app).currentStepIndex]).toEqual(['Cue list Go. Its song waits for Play', 1]);
   rewindSong(app, 'list');
   expect(list(app)).toMatchObject({ active: true, currentStepIndex: 0, timecodePausedAt: 0 });
+  toggleCueListTimecode(app, 'list');
+  expect(list(app)).toMatchObject({ active: true, currentStepIndex: 0, timecodeRunning: true });
   seekCueListTimecode(app, 'list', 25, true);
   onGoCueList(app, 'list');
   expect([saidBy(app), list(app).currentStepIndex]).toEqual(['Cue list Go. Its song waits for Play', 3]);

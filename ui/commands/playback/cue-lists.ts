@@ -2,12 +2,16 @@ import {
   cueListTimecodePosition,
   hasInternalClock,
   pauseCueListTimecode,
-  startCueListTimecode,
   stepTimecodeStart,
 } from '../../../domain/cues/clock';
 import { activeCueListState, currentStepIndex } from '../../../domain/cues/cue-timing';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
-import { keepLightOnStage, seekCueListToTime } from '../../../domain/cues/seek';
+import {
+  keepLightOnStage,
+  resumeCueListTimecode,
+  runCueListOnTimecode,
+  seekCueListToTime,
+} from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { cueListStepDuration, followsAutomatically } from '../../../domain/cues/step-times';
 import { storeCue } from '../../../domain/cues/steps';
@@ -18,7 +22,6 @@ import {
   jumpToCueListStep,
   nextCueListStepIndex,
   releaseCueListRuntime,
-  runCueListOnTimecode,
   takeOffClock,
 } from '../../../domain/cues/transport';
 import { trackedStepValues } from '../../../domain/engine/tracking';
@@ -192,7 +195,7 @@ export function pauseCueList(app: App, cueListId: string): void {
 export function resumeCueList(app: App, cueListId: string): void {
   const resumed = command(app, cueListId, (cueList, now) => {
     cueList.paused = false;
-    if (cueList.mode === 'timecode') startCueListTimecode(cueList, now);
+    if (cueList.mode === 'timecode') resumeCueListTimecode(cueList, now);
   });
   if (!resumed) return;
   recordMacroAction(app, 'cueList.resume', { cueListId });
