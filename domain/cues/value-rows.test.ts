@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
 import type { Fixture } from '../records/patch';
 import { createNewShow } from '../show-file/new-show';
 import { addValues, changeRow, changeRowTime, rowsToValues, type ValueRow, valuesToRows } from './value-rows';
@@ -62,4 +63,31 @@ test('rows stand by the numbers of their fixtures, however they were recorded', 
   const recorded = ['gone', 'bar.2', 'spot', 'bar'].map((fixtureId) => ({ fixtureId }));
   const shown = new ValueTargets({ ...show, fixtures }).inOrder(recorded);
   expect(shown.map(({ fixtureId }) => fixtureId)).toEqual(['spot', 'bar.2', 'bar', 'gone']);
+});
+
+test.each([
+  ['lamps among what stands beside them', 'dimmer strobe mode laser', 'dimmer'],
+  ['also beside one that is no longer patched', 'dimmer strobe gone', 'dimmer'],
+  ['shutters alone', 'strobe', 'strobe'],
+  ['everything, where more than dimmers is shown', 'dimmer strobe pan', 'dimmer strobe pan'],
+])('one value for all is for %s', (_, shown, meant) => {
+  const type = testPersonality('hybrid', '', {
+    attributes: [
+      testAttribute('dimmer:intensity', 1, { gdtf: { attributeName: 'Dimmer', geometry: 'LED' } }),
+      testAttribute('strobe:shutter', 2),
+      testAttribute('mode:control', 3, { name: 'Dimmer Mode' }),
+      testAttribute('laser:intensity', 4, { gdtf: { attributeName: 'Dimmer', geometry: 'Laser' } }),
+      testAttribute('pan:position', 5),
+    ],
+  });
+  const targets = new ValueTargets(
+    testShow({ personalities: [type], fixtures: [testFixture('lamp', { personalityId: 'hybrid' })] }),
+  );
+  const all = shown.split(' ').map((attribute) => ({
+    id: attribute,
+    fixtureId: attribute === 'gone' ? 'gone' : 'lamp',
+    attribute,
+    value: 0,
+  }));
+  expect(targets.forOneValue(all).map(({ id }) => id)).toEqual(meant.split(' '));
 });

@@ -1,13 +1,15 @@
 import { groupBy } from '../core/maps';
+import { isLampDimmer } from '../effects/targets';
 import { findPersonality } from '../fixtures/built-in-types';
 import { fixtureUnits } from '../fixtures/fixture-units';
 import { fixtureDisplayLabel } from '../patch/fixture-types';
 import { attributeBank } from '../programmer/attribute-banks';
-import type { AttributeFamily } from '../records/fixture-types';
+import type { Attribute, AttributeFamily, Personality } from '../records/fixture-types';
 import type { Group } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { baseFixtureId, byId, findFixture } from '../show/show-index';
+import type { ValueRow } from './value-rows';
 
 /** What stored values belong to, in the operator's words. */
 export interface ValueTarget {
@@ -44,12 +46,22 @@ export class ValueTargets {
 
   /** Nothing where the fixture, or its type, does not know the attribute. */
   bank(id: string, attribute: string): AttributeFamily | undefined {
-    const { fixture } = this.find(id);
-    if (!fixture) return undefined;
-    const units = fixtureUnits(this.type(fixture));
-    const cell = units.find(({ suffix }) => suffix !== '' && suffix === id.slice(fixture.id.length));
-    const definition = cell?.own.get(attribute) ?? units[0]?.definitions.get(attribute);
+    const definition = this.define(id, attribute)?.definition;
     return definition && attributeBank(definition);
+  }
+
+  /**
+   * The rows that one value for all is meant for. In the Dimmer bank those are the dimmers of the lamps: the same level
+   * would close a shutter or make it flash, change a mode or turn on a laser.
+   */
+  forOneValue(rows: readonly ValueRow[]): readonly ValueRow[] {
+    const isOther = ({ fixtureId, attribute }: ValueRow) => (this.bank(fixtureId, attribute) ?? 'dimmer') !== 'dimmer';
+    if (rows.some(isOther)) return rows;
+    const dimmers = rows.filter(({ fixtureId, attribute }) => {
+      const found = this.define(fixtureId, attribute);
+      return found && isLampDimmer(found.type, found.definition);
+    });
+    return dimmers.length > 0 ? dimmers : rows;
   }
 
   /** By the numbers of the fixtures, as everywhere on the desk. What is no longer patched comes last. */
@@ -59,6 +71,16 @@ export class ValueTargets {
       const [first, second] = [numberOf(a), numberOf(b)];
       return first === second ? 0 : first - second;
     });
+  }
+
+  private define(id: string, attribute: string): { type: Personality; definition: Attribute } | undefined {
+    const { fixture } = this.find(id);
+    if (!fixture) return undefined;
+    const type = this.type(fixture);
+    const units = fixtureUnits(type);
+    const cell = units.find(({ suffix }) => suffix !== '' && suffix === id.slice(fixture.id.length));
+    const definition = cell?.own.get(attribute) ?? units[0]?.definitions.get(attribute);
+    return definition && { type, definition };
   }
 
   private type({ personalityId }: Fixture) {

@@ -2,9 +2,9 @@
 
 import { isFiniteNumber } from '../core/numbers';
 import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
-import { lampCells, laserCells } from '../fixtures/lasers';
+import { lampCells, laserCells, lasersBeside } from '../fixtures/lasers';
 import type { EffectInstance } from '../records/effects';
-import type { Attribute } from '../records/fixture-types';
+import type { Attribute, Personality } from '../records/fixture-types';
 import type { Show } from '../records/show';
 import {
   baseFixtureId,
@@ -97,6 +97,11 @@ const dimmerName = /^dimmer(\s*\d+)?$/i;
 export function isDimmerAttribute(attribute: Attribute): boolean {
   const names = [attribute.gdtf?.attributeName, attribute.gdtf?.originalName, attribute.name];
   return attribute.key === 'dimmer' || names.some((name) => dimmerName.test(name?.trim() ?? ''));
+}
+
+/** Dims the light of the lamp, not that of a laser beside it. */
+export function isLampDimmer(type: Personality, attribute: Attribute): boolean {
+  return isDimmerAttribute(attribute) && !lasersBeside(type).has(attribute);
 }
 
 /** The attributes that an output moves: one, save for a dimmer output on a fixture with several equal dimmers. */

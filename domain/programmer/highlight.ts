@@ -1,8 +1,6 @@
 import { copyRecord, createRecord } from '../core/maps';
-import { isDimmerAttribute } from '../effects/targets';
-import { lasersBeside } from '../fixtures/lasers';
+import { isLampDimmer } from '../effects/targets';
 import { allPersonalityAttributes, cellTargetIds } from '../patch/attribute-targets';
-import type { Attribute } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
@@ -42,7 +40,7 @@ function dimmersOf(show: Show, fixture: Fixture): (readonly [targetId: string, k
   const cells = selectedTargetsOf(show, fixture).filter((targetId) => targetId !== fixture.id);
   const own = cells.length > 0 ? personality.attributes : allPersonalityAttributes(personality);
   const units = [[fixture.id, own] as const, ...cells.map((id) => [id, targetAttributes(show, id)] as const)];
-  const lasers = lasersBeside(personality);
-  const isLit = (own: Attribute) => isDimmerAttribute(own) && !lasers.has(own);
-  return units.flatMap(([id, attributes]) => attributes.filter(isLit).map(({ key }) => [id, key] as const));
+  return units.flatMap(([id, attributes]) =>
+    attributes.filter((own) => isLampDimmer(personality, own)).map(({ key }) => [id, key] as const),
+  );
 }

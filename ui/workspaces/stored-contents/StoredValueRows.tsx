@@ -36,7 +36,7 @@ export function StoredValueRows({
   const attributes = useAttributeOptions();
   const [isAdding, setAdding] = useState(false);
   const [filters, visible] = useValueFilters(rows, targets, attributes);
-  const selection = useRowSelection(rows, visible);
+  const selection = useRowSelection(rows, visible, targets);
 
   // The lines are memoised, so what they call must stay the same.
   const latest = useRef({ rows, onChange });

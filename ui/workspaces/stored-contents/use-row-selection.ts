@@ -1,8 +1,9 @@
 import { useCallback, useMemo, useState } from 'react';
 import type { ValueRow } from '../../../domain/cues/value-rows';
+import type { ValueTargets } from '../../../domain/cues/value-targets';
 
 /** The rows that are selected. Those that the filters hide stay selected. */
-export function useRowSelection(rows: readonly ValueRow[], visible: readonly ValueRow[]) {
+export function useRowSelection(rows: readonly ValueRow[], visible: readonly ValueRow[], targets: ValueTargets) {
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
   const count = useMemo(() => countSelected(rows, selected), [rows, selected]);
   const inSight = useMemo(() => countSelected(visible, selected), [visible, selected]);
@@ -17,10 +18,11 @@ export function useRowSelection(rows: readonly ValueRow[], visible: readonly Val
     });
   }, []);
   const toggleVisible = () => {
+    const meant = targets.forOneValue(visible);
+    const isMissing = meant.some(({ id }) => !selected.has(id));
     const ids = new Set(selected);
-    for (const { id } of visible)
-      if (isWhole) ids.delete(id);
-      else ids.add(id);
+    if (isMissing) for (const { id } of meant) ids.add(id);
+    else for (const { id } of visible) ids.delete(id);
     setSelected(ids);
   };
   return {
