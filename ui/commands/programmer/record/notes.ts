@@ -1,6 +1,7 @@
 import { capitalise, counted } from '../../../../domain/core/text';
 import { fadeInOf } from '../../../../domain/cues/cue-timing';
 import { programmerCueValues } from '../../../../domain/cues/factories';
+import { cueListStepProgress } from '../../../../domain/cues/step-times';
 import { storedLevel } from '../../../../domain/cues/stored-level';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { isLightOrColour } from '../../../../domain/engine/attributes';
@@ -13,7 +14,7 @@ import {
   outputKeys,
   withEffectColours,
 } from '../../../../domain/engine/effect-outputs';
-import { trackCueListValues, trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
+import { trackCueListValues, trackedCueListEffects } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
 import { paletteValuesToRecord } from '../../../../domain/palettes/recording';
 import { allStoredCues } from '../../../../domain/patch/transfer-values';
@@ -28,7 +29,7 @@ import { baseFixtureId, byId, fixturePersonality, targetAttribute } from '../../
 import { whatIsMissing } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
 import { latestOutput } from '../../../app/output/latest-output';
-import { findMissingParts, listed } from '../../playback/held-looks';
+import { findMissingParts, listed, type TracksFrom } from '../../playback/held-looks';
 import { tellOnce } from '../../playback/say-once';
 import { needsFadeToFader } from '../../playback/thrown-lamps';
 import { isSomethingToClear } from '../clear';
@@ -67,8 +68,14 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   const place = cueList?.steps.findIndex(({ id }) => id === stepId) ?? -1;
   const step = cueList?.steps[place];
   if (!cueList || !step) return '';
-  const values = trackedStepValues(cueList, place);
+  const { values, origins } = trackCueListValues(cueList, place);
   const driven = drivenInStep(show, cueList, place, () => true);
+  // Lamps that are on their way may well arrive at what tracks in.
+  const isFading = (cueListStepProgress(cueList, app.clock.now()) ?? 1) < 1;
+  const tracksFrom: TracksFrom = (targetId, key) => {
+    const origin = origins[targetId]?.[key] ?? place;
+    return origin < place && !isFading ? cueList.steps[origin]?.cue : undefined;
+  };
   const handle = show.playbacks.find(
     ({ assignedType: type, assignedId: id }) => type === 'cue-list' && id === cueList.id,
   );
@@ -81,7 +88,7 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
     },
     () => noteLampsLeftLit(app, step.cue.values, values, cueList, place),
     () => noteLampsLeftDark(app, step.cue.values, values, driven),
-    () => noteMissingParts(app, step.cue, values, driven, cueList.id),
+    () => noteMissingParts(app, step.cue, values, driven, cueList.id, tracksFrom),
     () => noteEffectsGoOn(show, cueList, place),
     () => noteFade(app, step, cueList.steps[place - 1]),
   ]);
@@ -189,8 +196,8 @@ function noteLampsLeftDark(
 }
 
 /**
- * What another look, Locate or an earlier hand gives to its lamps is not recorded. Says so once of each list, and once of
- * looks on playbacks.
+ * What another look, Locate or an earlier hand gives to its lamps is not recorded, and earlier cues may have something else
+ * for them. Says so once of each list, and once of looks on playbacks.
  */
 function noteMissingParts(
   app: App,
@@ -198,15 +205,22 @@ function noteMissingParts(
   tracked: CueValues,
   driven: readonly DrivenAttribute[],
   subject: string,
+  tracksFrom?: TracksFrom,
 ): string {
   const isForeign = ({ fixtureId, attribute: key, valueGenerator }: ChannelSource) =>
-    // Pixels are recorded as a look of their own.
+    // Pixels are recorded as a look of their own, and a master colours the cue as well.
     valueGenerator !== 'Pixel Mapper' &&
+    valueGenerator !== 'Colour Master' &&
     !driven.some(({ target, attribute }) => target.fixture.id === baseFixtureId(fixtureId) && attribute.key === key);
-  for (const { parts, fixtures } of findMissingParts(app, cue, tracked, isForeign)) {
-    const subjects = parts.map((part) => `${part} missing in ${subject}`);
-    const lamps = `${counted(fixtures.length, 'lamp')} ${fixtures.length === 1 ? 'has' : 'have'}`;
-    const words = `. ${lamps} no ${listed(parts)} in it: record in Fixture mode`;
+  for (const { parts, fixtures, cues } of findMissingParts(app, cue, tracked, isForeign, tracksFrom)) {
+    const subjects = parts.map((part) => `${part} ${cues.size > 0 ? 'replaced' : 'missing'} in ${subject}`);
+    const lamps = counted(fixtures.length, 'lamp');
+    const [earlier] = cues;
+    const from = cues.size > 1 ? 'earlier cues' : `cue ${earlier?.number}`;
+    const fate = earlier
+      ? `will have the ${listed(parts, 'and')} of ${from}`
+      : `${fixtures.length === 1 ? 'has' : 'have'} no ${listed(parts)} in it`;
+    const words = `. ${lamps} ${fate}: record in Fixture mode`;
     if (tellOnce(app, subjects, () => words)) return words;
   }
   return '';

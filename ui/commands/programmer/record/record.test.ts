@@ -1,16 +1,16 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
 import { draftPalette } from '../../../../domain/palettes/editing';
 import { testPersonality } from '../../../../domain/patch/test-records';
 import type { Palette, PaletteType } from '../../../../domain/records/palettes';
-import { effect } from '../../../../domain/testing/records';
+import { cueValues, effect, step, cue as testCue, cueList as testList } from '../../../../domain/testing/records';
 import { OutputLoop } from '../../../app/output/output-loop';
 import { editShow, settle, type TestApp } from '../../../app/testing';
 import { deleteMarkedItems } from '../../modes/delete/delete-marked';
 import { markForDelete } from '../../modes/delete/marks';
 import { toggleGlobalMode } from '../../modes/global-modes';
 import { resolveRecordConflict } from '../../modes/record-conflict';
-import { onGoCueList } from '../../playback/cue-lists';
+import { jumpCueList, onGoCueList } from '../../playback/cue-lists';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
 import { toggleBlind } from '../blind';
 import { locateFixtures } from '../locate';
@@ -358,6 +358,51 @@ describe('recording a cue', () => {
     await settle();
     expect(record()).toBe('');
     loop.stop();
+  });
+
+  const place = { dimmer: 100, pan: 35, tilt: 75 };
+  const wholeLook = { ...place, red: 100, green: 0, blue: 0, gobo: 60, zoom: 80 };
+  it.each<[string, Record<string, number>, Record<string, number>, Record<string, number>, string?]>([
+    ['a place', place, { pan: 50, tilt: 55 }, { dimmer: 60 }, 'position'],
+    ['a place where the lamp begins', place, {}, { dimmer: 60 }, 'position'],
+    ['half a place', place, { tilt: 55 }, { pan: 40 }, 'tilt'],
+    ['all that is seen', wholeLook, { blue: 100, red: 0, gobo: 0 }, { pan: 1, tilt: 1 }, 'colour, gobo and beam width'],
+    ['nothing that looks the same', wholeLook, wholeLook, { dimmer: 60 }],
+    ['no colour where it has none yet', wholeLook, { ...wholeLook, red: 0 }, { dimmer: 60 }],
+    ['nothing that is dark in it', place, {}, { dimmer: 0 }],
+    ['nothing that still fades in', place, {}, { dimmer: 60 }],
+  ])('says once of a list that a cue takes %s from an earlier one', async (what, earlier, seen, hand, parts) => {
+    const app = createDesk((show) => {
+      show.personalities.push(
+        testPersonality('head', 'dimmer red green blue gobo:gobo zoom:beam pan:position tilt:position'),
+      );
+      Object.assign(show.fixtures[0] ?? {}, { personalityId: 'head' });
+      const cues = [{ dimmer: 100, pan: 10 }, earlier].map((look, index) =>
+        testCue(cueValues({ 1: look }), { number: index + 1, fadeIn: 5 }),
+      );
+      show.cueLists = [
+        testList(
+          'list',
+          cues.map((cue) => step(`${cue.number}`, cue)),
+        ),
+      ];
+    });
+    const loop = new OutputLoop(app);
+    onTestFinished(() => loop.stop());
+    if (what === 'nothing that still fades in') jumpCueList(app, 'list', '2');
+    const hold = async (values: Record<string, number>) => {
+      app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+      for (const [key, value] of Object.entries(values)) setProgrammerValue(app, '1', key, value);
+      await settle();
+    };
+    const record = () => {
+      recordCueToCueList(app, 'list');
+      return /1 lamp will [^.]*/.exec(saidBy(app))?.[0];
+    };
+    await hold(seen);
+    await hold(hand);
+    expect(record()).toBe(parts && `1 lamp will have the ${parts} of cue 2: record in Fixture mode`);
+    expect(record()).toBeUndefined();
   });
 
   it('holds the shutter that Locate has opened, for lamps that it lights or that its effects do', async () => {
