@@ -32,6 +32,7 @@ import { keepMovedSlots, noteFormerSlots } from './former-keys';
 import { normaliseGdtfAttributeData } from './function-ranges';
 import { type GeometryPlaces, locateGeometries } from './geometry-places';
 import { channelFunctionLabel, groupChannelFunctions } from './grouped-functions';
+import { restOpen } from './shutters';
 
 /** Marks the fixture types that today's import made. Those of other versions are read again from their files. */
 export const gdtfImporterVersion = '17';
@@ -103,7 +104,7 @@ export function* convertGdtfModes(
       }),
     );
   }
-  return converted;
+  return converted.map(restOpen);
 }
 
 function createMetadata(fixture: ParsedGdtfFixture, mode: ParsedGdtfMode): PersonalityMetadata {

@@ -197,7 +197,7 @@ it('keep a lamp lit whose light comes about in another way', () => {
   const led = testPersonality('led', 'red green blue white');
   const arc = testPersonality('arc', 'dimmer cyan magenta yellow');
   led.attributes.push(shutter(0, 'Light on', 'Strobe'));
-  arc.attributes.push(shutter(0, 'Closed', 'Open'));
+  arc.attributes.push(shutter(50, 'Closed', 'Open'));
   const cells = {
     ...led,
     attributes: [],
@@ -219,8 +219,6 @@ it('keep a lamp lit whose light comes about in another way', () => {
     shutter: level(50),
   });
   expect(give(cells, { 'a.c1': { dimmer: level(70) } })).toMatchObject({ dimmer: level(70) });
-  const open = testPersonality('led', 'dimmer red green blue');
-  expect(give(open, { a: { dimmer: level(70) } })).toMatchObject({ dimmer: level(70), shutter: level(50) });
 });
 
 describe('recorded values', () => {

@@ -1,7 +1,6 @@
 import { createRecord, ownValue } from '../core/maps';
 import { clampPercent } from '../core/numbers';
 import { findAttributeByKey, rgbKeys } from '../fixtures/attributes';
-import { openShutter } from '../fixtures/shutters';
 import type { CelledType } from '../records/fixture-types';
 import { mapPersonalityAttributes } from './attribute-mapping';
 import { createPresetConversion } from './preset-conversion';
@@ -25,10 +24,6 @@ export function createValueConversion(source: CelledType, target: CelledType) {
         : createPresetConversion(findAttributeByKey(source, sourceKey), findAttributeByKey(target, targetKey)),
   }));
   const convertColour = createColourConversion(source, target);
-  const openings = target.attributes.flatMap((attribute) => {
-    const value = openShutter(attribute, attribute.homeValue);
-    return value === attribute.homeValue ? [] : [{ key: attribute.key, value }];
-  });
   return <T extends StoredValue>(values: Readonly<ValuesByKey<T>>): ValuesByKey<T> => {
     let converted: ValuesByKey<T> | undefined;
     for (const { sourceKey, targetKey, convert } of steps) {
@@ -43,13 +38,6 @@ export function createValueConversion(source: CelledType, target: CelledType) {
     if (colour) {
       converted ??= growingCopy(values);
       for (const [key, value] of colour.levels) converted[key] = { ...(values[colour.from] as T), value };
-    }
-    // Whoever recorded light on a lamp that is open at home said nothing of its shutter.
-    const light = ownValue(values, 'dimmer');
-    for (const { key, value } of light ? openings : []) {
-      if (ownValue(converted ?? values, key)) continue;
-      converted ??= growingCopy(values);
-      converted[key] = { ...(light as T), value };
     }
     return converted ?? values;
   };

@@ -3,12 +3,10 @@ import { firstFreeCueNumber, suggestInsertCueNumber } from '../../../../domain/c
 import { mergeCueRecording } from '../../../../domain/cues/recording';
 import { insertCueListStep } from '../../../../domain/cues/steps';
 import { snapshotRunningEffects } from '../../../../domain/effects/snapshots';
-import { drivenBy, litTargets } from '../../../../domain/engine/effect-outputs';
 import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
 import { executorPlayback, upsertExecutor } from '../../../../domain/playback/executors';
 import { emptyHandle } from '../../../../domain/playback/handles';
 import { givesLightAlone } from '../../../../domain/playback/list-handles';
-import { openedShutters } from '../../../../domain/programmer/locate';
 import type { Cue, CueList, RecordMode } from '../../../../domain/records/cues';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
@@ -16,7 +14,6 @@ import { byId } from '../../../../domain/show/show-index';
 import { createPlaybackHandle } from '../../../../domain/show-file/defaults';
 import type { App } from '../../../app/app';
 import { ask } from '../../../app/ask';
-import { latestOutput } from '../../../app/output/latest-output';
 import { updateShow } from '../../../app/show-changes';
 import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver, cancelRecording } from '../../modes/record-conflict';
@@ -45,10 +42,6 @@ export function createRecordedCue(app: App, number: number): Cue | undefined {
     app.status.say(`No values match the ${recordMode} record mode${dark}: ${firstSteps[recordMode]}`);
     return undefined;
   }
-  const output = latestOutput(app);
-  const chased = litTargets(effects.flatMap((effect) => drivenBy(show, effect)));
-  const shutters = openedShutters(show, values, chased, (targetId, key) => output.storableValue(targetId, key));
-  for (const [id, opened] of Object.entries(shutters)) values[id] = { ...values[id], ...opened };
   const pixels = hasPixels ? pixelMapperSnapshot(show) : undefined;
   const programmer = app.programmer.getState().live;
   return createCueFromProgrammer(programmer, number, undefined, effects, pixels, recordMode, values);

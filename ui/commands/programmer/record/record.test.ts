@@ -405,37 +405,14 @@ describe('recording a cue', () => {
     expect(record()).toBeUndefined();
   });
 
-  it('holds the shutter that Locate has opened, for lamps that it lights or that its effects do', async () => {
+  it('is not called dark where its effects light the lamps', async () => {
     const app = createDesk((show) => {
-      const closed = testPersonality('closed', 'dimmer shutter:beam');
-      const [, shutter] = closed.attributes;
-      const channelSets = [
-        { label: 'Closed', value: 0 },
-        { label: 'Open', value: 12 },
-      ];
-      Object.assign(shutter ?? {}, { homeValue: 0, locateValue: 0, gdtf: { attributeName: 'Shutter1', channelSets } });
-      show.personalities.push(closed);
-      for (const fixture of show.fixtures.slice(0, 2)) fixture.personalityId = 'closed';
-    });
-    const loop = new OutputLoop(app);
-    select(app, '1', '2');
-    locateFixtures(app);
-    await settle();
-    app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
-    await settle();
-    setProgrammerValue(app, '1', 'dimmer', 80);
-    setProgrammerValue(app, '2', 'dimmer', 0);
-    recordCueToPlayback(app, 'pb-1-1');
-    const [lit, dark] = ['1', '2'].map((id) => showOf(app).cues[0]?.values[id]);
-    expect([lit?.shutter?.value, dark?.shutter]).toEqual([12, undefined]);
-
-    app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
-    editShow(app, (show) => {
       show.effects = [effect('dimmer-chase', ['2'])];
     });
+    const loop = new OutputLoop(app);
+    setProgrammerValue(app, '2', 'red', 100);
     await settle();
     recordCueToCueList(app, showOf(app).cueLists[0]?.id);
-    expect(showOf(app).cues.at(-1)?.values).toEqual({ 2: { shutter: { value: 12 } } });
     expect(saidBy(app)).toBe('Recorded Cue 1 into Cue List 1');
     loop.stop();
   });
