@@ -13,10 +13,10 @@ import { byId } from '../show/show-index';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../stage/location-objects';
 import { followPieces, type HungRig, hungRig } from '../stage/move-objects';
 import { locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
-import { type PlacedRig, placeMvrFixtures } from './place-fixtures';
+import { type PlacedRig, placeMvrFixtures, rigAsItHangs } from './place-fixtures';
 import { addPositions, layPositionsAnew, steelOnLocations } from './positions';
 import type { MvrImportResult } from './records';
-import { deterministicMvrUuid, powerLayerUuid } from './uuid';
+import { deterministicMvrUuid, identityOf, powerLayerUuid } from './uuid';
 import { readUuid } from './xml';
 
 // How a scene file comes into the show. What goes out gets a uuid and comes back with it, so things are the same when
@@ -24,8 +24,6 @@ import { readUuid } from './xml';
 
 export type ImportedRig = Pick<MvrImportResult, 'scene' | 'showObjects' | 'fixtures'> &
   Omit<PlacedRig, 'createMissing' | 'fixtures'>;
-
-const identityOf = ({ id, mvrUuid }: { id: string; mvrUuid?: string }) => deterministicMvrUuid(mvrUuid ?? id);
 
 /** The objects of the former scene that are not in this one. */
 export function goneObjects(before: readonly SceneObject[], after: readonly SceneObject[]): SceneObject[] {
@@ -42,14 +40,14 @@ export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   show.mvrScene = scene;
   if (Array.isArray(own?.powerSources)) replacePowerSources(show, own.powerSources);
   if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
-  const former = hungRig(show);
+  const [former, formerLamps] = [hungRig(show), rigAsItHangs(show)];
   addPositions(show, rig);
   yield;
   const objects = keepOwnNames(steelOnLocations(rig, snapshot(show.patchLocations)), former, formerPlan);
   replaceSceneObjects(show, former, objects);
   layPositionsAnew(show, objects);
   yield;
-  yield* placeMvrFixtures(show, { ...rig, createMissing: true });
+  yield* placeMvrFixtures(show, { ...rig, createMissing: true }, formerLamps);
 }
 
 /** Locations keep the name that the crew has given to them and their steel, so the steel keeps it too. */
@@ -73,13 +71,13 @@ export function* addMvrGeometry(show: Show, given: ImportedRig): Steps<void> {
   const sources = isRecord(scene.kestrane) ? normalisePowerSources(scene.kestrane.powerSources) : [];
   const known = new Set(snapshot(show.powerSources).map(identityOf));
   show.powerSources.push(...sources.filter((source) => !known.has(identityOf(source))));
-  const former = hungRig(show);
+  const [former, formerLamps] = [hungRig(show), rigAsItHangs(show)];
   addPositions(show, rig);
   const objects = steelOnLocations(rig, snapshot(show.patchLocations));
   replaceSceneObjects(show, former, joinObjects(former.sceneObjects, objects));
   layPositionsAnew(show, objects);
   yield;
-  yield* placeMvrFixtures(show, { ...rig, createMissing: false });
+  yield* placeMvrFixtures(show, { ...rig, createMissing: false }, formerLamps);
 }
 
 /** The console writes that layer for others. Here it would only be an empty one, unless somebody has put things there. */

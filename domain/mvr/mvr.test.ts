@@ -303,6 +303,23 @@ it('hangs lamps on the chords where the plan has them, and moves none by it', as
   expect(chordsIn(revised)).toEqual(['rear', 'rear', 'front', 'middle', undefined]);
 });
 
+it('hangs lamps on the chords of a truss that comes after them', async () => {
+  const size = `<Matrix>{10,0,0}{0,0.3,0}{0,0,0.3}{0,0,0}</Matrix>`;
+  const truss = `<Truss uuid="steel" name="Side">${at(0, 2000, 6000)}<Geometries>${model('truss.glb', size)}</Geometries></Truss>`;
+  const lamps = [0, -130, -130, 0].map((way, index) =>
+    lamp(`${index}`, `${at(index * 1000, 2000 + way, 5800)}<Position>p</Position>`),
+  );
+  const planOf = (steel: string) =>
+    testMvr({ aux: '<Position uuid="p" name="Side"/>', layers: testLayer(steel + lamps.join('')) });
+  const chordsIn = (show: Show) => show.fixtures.map(({ trussChord }) => trussChord);
+  const first = await importRig(emptyShow(), planOf(''));
+  expect(chordsIn(first)).toEqual(['middle', 'middle', 'middle', 'middle']);
+  const corrected = produce(first, ({ fixtures: [fixture] }) => {
+    if (fixture) fixture.trussChord = 'rear';
+  });
+  expect(chordsIn(await importRig(corrected, planOf(truss)))).toEqual(['rear', 'front', 'front', 'middle']);
+});
+
 it('has a cube for what has no model', async () => {
   const { issues } = await validateBytes(glb);
   expect([issues.numErrors, issues.numWarnings]).toEqual([0, 0]);
@@ -455,6 +472,51 @@ describe('a rig that goes out and comes back', () => {
     expect(rig.sceneObjects).toHaveLength(3);
     const places = (show: Show) => show.sceneObjects.map(({ matrix }) => matrix.slice(12, 15).map(Math.round));
     expect(places(await again(await again(rig)))).toEqual(places(rig));
+  });
+
+  it('keeps a truss of symbols that consist of symbols, until somebody takes it apart', async () => {
+    const uuid = 'aaaaaaaa-0000-0000-0000-00000000000a';
+    const use = (id: string, x = 0) => `<Symbol symdef="${id}">${at(x, 0, 0)}</Symbol>`;
+    const define = (id: string, ...parts: string[]) => `<Symdef uuid="${id}">${list(parts.join(''))}</Symdef>`;
+    const endless = Array.from({ length: 40 }, (_, index) =>
+      define(`d${index}`, use(`d${index + 1}`), use(`d${index + 1}`)),
+    );
+    const aux = [
+      define('truss', use('half', -1500), use('half', 1500), use('truss')),
+      define('half', use('piece')),
+      define('piece', model('truss.glb', at(0, 0, 0, '{3,0,0}{0,0.3,0}{0,0,0.3}'))),
+      ...[...endless, define('d40', model('truss.glb'))],
+    ].join('');
+    const truss = object(uuid, at(0, 1000, 5000) + geometries(use('truss')) + list(lamp('a', at(0, 0, -200))), 'Truss');
+    const box = object('endless', geometries(use('d0')));
+    const rig = await importRig(emptyShow(), testMvr({ aux, layers: testLayer(truss + box) }));
+    const boxes = ({ sceneObjects }: Show) =>
+      sceneObjects.map((piece) => Object.values(sceneObjectWorldBounds(piece)).map((edge) => Number(edge.toFixed(3))));
+    expect(boxes(rig).slice(0, 2)).toEqual([
+      [-3, 0, 5, 5.3, -1.15, -0.85],
+      [0, 3, 5, 5.3, -1.15, -0.85],
+    ]);
+    expect(rig.sceneObjects.map(({ warning }) => Boolean(warning))).toEqual([false, false, true]);
+
+    const raise = (count: number) =>
+      produce(rig, ({ sceneObjects }) => {
+        for (const { matrix } of sceneObjects.slice(0, count)) matrix[13] = 7;
+      });
+    const cases: [Show, height: number, trusses: number][] = [
+      [rig, 5000, 1],
+      [raise(2), 7000, 1],
+      [raise(1), 7000, 2],
+    ];
+    for (const [show, height, trusses] of cases) {
+      const text = description(show);
+      expect(text.match(/<Truss .*?<Matrix>.*?<\/Matrix>/g)).toHaveLength(trusses);
+      expect(text).toContain(`,${height}}</Matrix>`);
+      const back = await again(show);
+      expect(boxes(back)).toEqual(boxes(show));
+      expect(goneObjects(show.sceneObjects, back.sceneObjects)).toEqual([]);
+      expect(describeRig(back)).toMatchObject({ fixtures: (describeRig(show) as { fixtures: unknown[] }).fixtures });
+    }
+    expect(description(rig)).toContain(`{0,1000,5000}</Matrix><Geometries>${use('truss')}</Geometries>`);
   });
 
   it('keeps what only the office knows of', async () => {

@@ -1,4 +1,4 @@
-import type { Dimensions, SceneObjectKind } from '../records/scene';
+import type { Dimensions, SceneObject, SceneObjectKind } from '../records/scene';
 
 /** Word by word, in the order in which they are tried. Plans come in several languages. */
 const namedKinds: readonly [RegExp, SceneObjectKind][] = [
@@ -20,6 +20,15 @@ export function mvrObjectKind(tag: string, name: string): SceneObjectKind {
   if (tag === 'VideoScreen') return 'screen';
   const text = `${name} ${tag}`.toLowerCase();
   return namedKinds.find(([pattern]) => pattern.test(text))?.[1] ?? 'scenery';
+}
+
+const objectTags: readonly string[] = ['Truss', 'Support', 'VideoScreen', 'SceneObject'];
+
+/** What a thing is in a scene file. */
+export function mvrObjectTag({ mvrTag, kind }: SceneObject): string {
+  if (mvrTag && objectTags.includes(mvrTag)) return mvrTag;
+  if (kind === 'truss') return 'Truss';
+  return kind === 'screen' || kind === 'led-wall' ? 'VideoScreen' : 'SceneObject';
 }
 
 const proxySizes: Partial<Record<SceneObjectKind, Dimensions>> = {

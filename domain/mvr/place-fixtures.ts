@@ -18,7 +18,8 @@ import type { Personality } from '../records/fixture-types';
 import type { Fixture, TrussChord } from '../records/patch';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
-import { chordsOfFixtures } from '../rig-drawings/hung-lamps';
+import { chordsOfFixtures, chordsWherePlaced } from '../rig-drawings/hung-lamps';
+import type { PlacedShow } from '../rig-drawings/placed-fixtures';
 import { byId } from '../show/show-index';
 import { mirrorActiveLayout } from '../stage/location-objects';
 import { fixturePosition3D } from '../stage/placement';
@@ -41,8 +42,22 @@ export interface PlacedRig {
   createId: (prefix: string) => string;
 }
 
-/** Brings the lamps of a scene file to their places, addresses and circuits. Changes the show. */
-export function* placeMvrFixtures(show: Show, rig: PlacedRig): Steps<void> {
+/** What tells where lamps hang, as it is now. */
+export const rigAsItHangs = (show: Show): PlacedShow => ({
+  activeVisualiserLayoutId: show.activeVisualiserLayoutId,
+  fixtures: snapshot(show.fixtures),
+  patchLocations: snapshot(show.patchLocations),
+  personalities: snapshot(show.personalities),
+  sceneObjects: snapshot(show.sceneObjects),
+  visualiserLayout: snapshot(show.visualiserLayout),
+  visualiserLayouts: snapshot(show.visualiserLayouts),
+});
+
+/**
+ * Brings the lamps of a scene file to their places, addresses and circuits. Gets how they hung before its trusses came.
+ * Changes the show.
+ */
+export function* placeMvrFixtures(show: Show, rig: PlacedRig, former: PlacedShow): Steps<void> {
   const before = snapshot(show.fixtures);
   const types = addTypes(show, rig.types);
   const known = [...snapshot(show.personalities), ...rig.library];
@@ -111,7 +126,7 @@ export function* placeMvrFixtures(show: Show, rig: PlacedRig): Steps<void> {
   }
   const formerPlaces = snapshot(activePlacements(show));
   yield* placeInLayout(show, placements);
-  yield* hangOnChords(show, placements.keys(), byId(before), formerPlaces);
+  yield* hangOnChords(show, new Set(placements.keys()), former, formerPlaces);
   matchUniverses(show);
   yield;
   createGroupsFromLocations(show, [...placements.keys()]);
@@ -167,31 +182,24 @@ function* placeInLayout(show: Show, lamps: ReadonlyMap<string, MvrFixture>): Ste
 const sameSpot = 0.01;
 
 /**
- * Lamps know the chord on which the plan has hung them. One that hangs where it hung keeps what somebody has said of it.
- * None moves by it. Changes the show.
+ * Lamps know the chord on which the plan has hung them. One that hangs where it hung keeps what somebody has said of it,
+ * and only that: its truss may have come since, or lie elsewhere. None moves by it. Changes the show.
  */
 function* hangOnChords(
   show: Show,
-  ids: Iterable<string>,
-  former: ReadonlyMap<string, Fixture>,
+  placed: ReadonlySet<string>,
+  former: PlacedShow,
   formerPlaces: Readonly<Record<string, VisualiserLayoutPosition>>,
 ): Steps<void> {
-  const { activeVisualiserLayoutId } = show;
-  const fixtures = snapshot(show.fixtures);
-  const rig = {
-    ...{ fixtures, activeVisualiserLayoutId },
-    patchLocations: snapshot(show.patchLocations),
-    personalities: snapshot(show.personalities),
-    sceneObjects: snapshot(show.sceneObjects),
-    visualiserLayout: snapshot(show.visualiserLayout),
-    visualiserLayouts: snapshot(show.visualiserLayouts),
-  };
+  const rig = rigAsItHangs(show);
+  const { fixtures } = rig;
   const places = activePlacements(rig);
-  const placed = new Set(ids);
+  const [before, formerChords] = [byId(former.fixtures), chordsWherePlaced(former, placed)];
   const isRehung = ({ id, locationId, trussChord }: Fixture) => {
     if (!placed.has(id)) return false;
     const [from, to] = [ownValue(formerPlaces, id), ownValue(places, id)];
-    if (!trussChord || !from || !to || former.get(id)?.locationId !== locationId) return true;
+    if (!trussChord || !from || !to || before.get(id)?.locationId !== locationId) return true;
+    if (trussChord === formerChords.get(id)) return true;
     const [a, b] = [fixturePosition3D(from), fixturePosition3D(to)];
     return Math.hypot(a.x - b.x, a.z - b.z) > sameSpot;
   };

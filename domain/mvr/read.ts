@@ -1,14 +1,13 @@
 import { isRecord, ownValue } from '../core/maps';
 import { multiplyMatrices, mvrToSceneMatrix } from '../core/matrix';
-import { fileFormat } from '../core/paths';
 import { capitalise, messageOf, normaliseIdentityText } from '../core/text';
 import { childElements, descendantElements, parseXml, writeXml, type XmlElement } from '../core/xml';
 import { readZipEntryText } from '../core/zip';
 import type { NamedFile } from '../gdtf/archive';
 import type { MvrScene, SceneObject } from '../records/scene';
 import { openMvrArchive } from './archive';
-import { parseMvrMatrix } from './coordinates';
 import { readMvrFixture } from './fixture';
+import { readGeometries, readMatrix, readSymbols, type Symbols } from './geometry';
 import { type ArchiveFiles, readArchiveFiles } from './models';
 import { mvrObjectKind, mvrProxyDimensions } from './object-kind';
 import { proxyModelName } from './proxy';
@@ -108,11 +107,6 @@ function readOwnData(userData: XmlElement, warnings: string[]): MvrScene['kestra
   }
 }
 
-interface Geometry {
-  fileName: string;
-  matrix: number[];
-}
-
 interface Reading {
   scene: MvrScene;
   files: ArchiveFiles;
@@ -120,7 +114,7 @@ interface Reading {
   warnings: string[];
   showObjects: SceneObject[];
   fixtures: MvrImportResult['fixtures'];
-  symbols: ReadonlyMap<string, Geometry[]>;
+  symbols: Symbols;
   /** The classes' ids as they are written, by their identity. */
   classIds: ReadonlyMap<string, string>;
   /** How often each identity has come. */
@@ -133,8 +127,6 @@ interface Place {
   layerId: string;
   parentId?: string;
 }
-
-const readMatrix = (element: XmlElement) => parseMvrMatrix(childText(element, 'Matrix'));
 
 /** Some programs give several things the same uuid. In the show each has its own, and the same one at every import. */
 function ownId({ ids }: Reading, uuid: string | undefined): string | undefined {
@@ -244,33 +236,4 @@ async function addObjects(reading: Reading, own: Element, place: Place): Promise
       showObjects.push({ ...placed, source: 'proxy', dimensions: mvrProxyDimensions(kind), warning });
     }
   }
-}
-
-function readGeometries(element: XmlElement, symbols: ReadonlyMap<string, Geometry[]>): Geometry[] {
-  const children = childElements(element, 'Geometries').flatMap((list) => childElements(list));
-  return children.flatMap((child) => {
-    if (child.localName === 'Geometry3D') return readGeometry(child);
-    if (child.localName !== 'Symbol') return [];
-    const outer = readMatrix(child);
-    const geometries = symbols.get(child.getAttribute('symdef') ?? '') ?? [];
-    return geometries.map(({ fileName, matrix }) => ({ fileName, matrix: multiplyMatrices(outer, matrix) }));
-  });
-}
-
-function readGeometry(element: XmlElement): Geometry[] {
-  const given = (element.getAttribute('fileName') || element.getAttribute('FileName') || '').trim();
-  if (!given) return [];
-  return [{ fileName: fileFormat(given) ? given : `${given}.3ds`, matrix: readMatrix(element) }];
-}
-
-/** Shapes that the file defines once and uses in many places. */
-function readSymbols(auxData: XmlElement): Map<string, Geometry[]> {
-  const symbols = new Map<string, Geometry[]>();
-  for (const definition of descendantElements(auxData, 'Symdef')) {
-    const list = childElements(definition, 'ChildList')[0];
-    const geometries = list ? childElements(list, 'Geometry3D').flatMap(readGeometry) : [];
-    const id = readUuid(definition);
-    if (id && geometries.length > 0) symbols.set(id, geometries);
-  }
-  return symbols;
 }

@@ -7,6 +7,20 @@ export function deterministicMvrUuid(id: string): string {
   return group(/^[0-9A-F]{32}$/.test(digits) ? digits : hashDigits(id));
 }
 
+/** Something of a plan that is an object for each of its models: those add their numbers to its uuid. */
+const pieceOfWhole = /^(.{36})-(\d+)$/;
+
+export function wholeOfPiece({ mvrUuid = '' }: { mvrUuid?: string }): { uuid: string; number: number } | undefined {
+  const [, uuid, number] = pieceOfWhole.exec(mvrUuid) ?? [];
+  return uuid && number ? { uuid: deterministicMvrUuid(uuid), number: Number(number) } : undefined;
+}
+
+/** The identity of something in the show that a plan may have brought. */
+export function identityOf(item: { id: string; mvrUuid?: string }): string {
+  const whole = wholeOfPiece(item);
+  return deterministicMvrUuid(whole ? `${whole.uuid}-${whole.number}` : (item.mvrUuid ?? item.id));
+}
+
 function hashDigits(text: string): string {
   let [first, second] = [2166136261, 2654435769];
   for (let index = 0; index < text.length; index++) {

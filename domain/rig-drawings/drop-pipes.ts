@@ -1,11 +1,11 @@
-import { medianOrDefault, roundToHundredth } from '../core/numbers';
+import { roundToHundredth } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
 import { endsOfSteel, steelOfLocation } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import { depthOnTruss, type PlacedFixture } from './hanging-positions';
 import { metresText } from './heights';
-import { hasOwnHeight } from './placed-fixtures';
+import { hasOwnHeight, heightOfMost } from './placed-fixtures';
 
 /** Metres from a truss that clamps explain, and lamps whose files measure them from their middle. */
 const ownReach = 0.45;
@@ -13,27 +13,33 @@ const ownReach = 0.45;
 /** Of the deepest truss on which a lamp that stands upright needs no height. What is deeper is a bridge with rails. */
 const deepestTruss = 0.5;
 
-/** The steel of a truss position as its lamps need to know it. */
+/** What a truss position hangs on, as its lamps need to know it. */
 export interface Truss {
+  /** One that nobody has drawn hangs where most of its lamps do. */
+  isDrawn: boolean;
   /** Metres from its underside to its top. */
   depth: number;
   undersideAt(point: PlacedFixture['world']): number;
 }
 
-/** Nothing where nobody has drawn one. */
+/** Whether only the lamps of a plan tell how long a truss is, and how high it hangs. */
+export const isAssumedTruss = ({ layoutType, plannedLayoutType }: PatchLocation, isDrawn: boolean) =>
+  !isDrawn && isTrussLayoutType(layoutType) && plannedLayoutType === layoutType;
+
+/** Nothing for other positions. */
 export function trussOfLamps(
   show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
   position: PatchLocation,
   placed: readonly PlacedFixture[],
 ): Truss | undefined {
-  const heights = placed.map(({ world }) => world.elevation);
-  const [piece, ...others] = isTrussLayoutType(position.layoutType)
-    ? steelOfLocation(show, position, medianOrDefault(heights, 0))
-    : [];
-  if (!piece) return undefined;
+  if (!isTrussLayoutType(position.layoutType)) return undefined;
+  const height = heightOfMost(placed, 0);
+  const [piece, ...others] = steelOfLocation(show, position, height);
+  if (!piece) return { isDrawn: false, depth: 0, undersideAt: () => height };
   const [{ low: start, high }, { low: end }] = endsOfSteel([piece, ...others]);
   const [x, z] = [end.x - start.x, end.z - start.z];
   return {
+    isDrawn: true,
     depth: high.y - start.y,
     undersideAt(point) {
       const along = ((point.x - start.x) * x + (point.z - start.z) * z) / (x * x + z * z || 1);
@@ -66,7 +72,7 @@ export function waysFromTruss(
     const highest = upright.has(fixture.id) ? onTop : ownReach;
     const words = [
       below > ownReach ? `${metresText(below)} below truss` : '',
-      -below > highest ? `${metresText(-below)} above underside` : '',
+      -below > highest ? `${metresText(-below)} above ${truss.isDrawn ? 'underside' : 'truss'}` : '',
       Math.abs(ahead) > ownReach
         ? `${metresText(Math.abs(ahead))} ${ahead > 0 ? 'in front of' : 'behind'} truss centre line`
         : '',

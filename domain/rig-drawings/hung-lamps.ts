@@ -10,7 +10,7 @@ import { activePlacements } from '../stage/shown-layout';
 import { heightOverFloor, highestStand } from '../stage/stands';
 import { isSteel } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
-import { trussOfLamps, waysFromTruss } from './drop-pipes';
+import { isAssumedTruss, trussOfLamps, waysFromTruss } from './drop-pipes';
 import { type Fronts, frontsOfLamps } from './fronts';
 import {
   alignFixturesToPosition,
@@ -45,6 +45,8 @@ export interface HungLamps {
   /** What a rigger has to bring for lamps that don't hang on the truss itself. */
   waysFromTruss: ReadonlyMap<string, readonly string[]>;
   fronts: Fronts;
+  /** The plan has no truss here. */
+  isAssumed: boolean;
 }
 
 /** From above and from the front a position says the same of its lamps. */
@@ -59,6 +61,7 @@ export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
     upright,
     waysFromTruss: waysFromTruss(truss, position, placed, aligned, upright),
     fronts: frontsOfLamps(show, position, geometry, hung),
+    isAssumed: isAssumedTruss(position, truss?.isDrawn ?? false),
   };
 }
 
@@ -122,7 +125,7 @@ function findLamps(
   show: PlacedShow,
   position: PatchLocation,
   fixtures: readonly Fixture[],
-): Omit<HungLamps, 'upright' | 'waysFromTruss' | 'fronts'> {
+): Omit<HungLamps, 'upright' | 'waysFromTruss' | 'fronts' | 'isAssumed'> {
   const placed = placeFixtures(show, fixtures);
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(geometry, placed);

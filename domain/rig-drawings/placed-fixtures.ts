@@ -45,6 +45,12 @@ export function placeFixtures(
 export const hasOwnHeight = ({ entry }: Pick<PlacedFixture, 'entry'>) =>
   isFiniteNumber(entry?.position3D?.y ?? entry?.elevation);
 
+/** Where as many hang higher as lower it is the upper one: what needs a drop pipe hangs lower than its truss. */
+export function heightOfMost(placed: readonly PlacedFixture[], usual: number): number {
+  const heights = placed.map(({ world }) => world.elevation).sort((a, b) => a - b);
+  return heights[heights.length >> 1] ?? usual;
+}
+
 /** In the order in which the audience sees them: what hangs in front covers what hangs behind it. */
 export const fromBehind = <Placed extends PlacedFixture>(placed: readonly Placed[]): Placed[] =>
   placed.toSorted((a, b) => a.world.z - b.world.z);

@@ -17,16 +17,17 @@ import { runsAcross } from './stage-sides';
 export function describePosition(
   show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
   position: PatchLocation,
-  { geometry, placed }: Pick<HungLamps, 'geometry' | 'placed'>,
+  { geometry, placed, isAssumed }: Pick<HungLamps, 'geometry' | 'placed' | 'isAssumed'>,
 ): string[] {
   if (!isThere(show, position, placed.length > 0)) return ['No truss and no lamps here'];
   const place = placeOfPosition(show, position, geometry);
-  if (isTurned(geometry)) return place.map(capitalise);
+  const assumed = isAssumed ? ['Truss assumed'] : [];
+  if (isTurned(geometry)) return [...place.map(capitalise), ...assumed];
   if (isBoom(position)) {
     const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
     if (hangs) return [[`Hangs from ${low.toFixed(2)} to ${heightText(show, high)}`, ...place].join(', ')];
   }
-  return place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : [];
+  return [...(place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : []), ...assumed];
 }
 
 /**

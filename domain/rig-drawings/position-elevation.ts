@@ -1,5 +1,4 @@
 import { multiplyMatrices, rotationMatrix, transformPoint } from '../core/matrix';
-import { medianOrDefault } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject, Vector3 } from '../records/scene';
@@ -18,7 +17,7 @@ import { hangLamps } from './hung-lamps';
 import { drawLampLabels, labelAreaIn } from './lamp-labels';
 import { drawLampNumbers, lampNumberHeight } from './lamp-numbers';
 import { drawGdtfModel, gdtfModelOutline } from './model-drawing';
-import { fromBehind } from './placed-fixtures';
+import { fromBehind, heightOfMost } from './placed-fixtures';
 import { describePosition } from './places-on-stage';
 import { describeHanging } from './rigging-notes';
 import { fixedOrientation } from './sheet-frame';
@@ -49,7 +48,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   const angle = geometry.rotation;
   const turnBack = rotationMatrix({ x: 0, y: angle, z: 0 });
   const heights = placed.map(({ world }) => world.elevation);
-  const lampHeight = heights.length > 0 ? medianOrDefault(heights, 0) : undefined;
+  const lampHeight = placed.length > 0 ? heightOfMost(placed, 0) : undefined;
   // The position's own truss is there even when its layer is not.
   const linked = byId(show.sceneObjects).get(position.sceneObjectId ?? '');
   const own = (linked ? [linked] : steelOfLocation(show, position, lampHeight)).filter(
@@ -71,7 +70,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   const length = Math.max(lengthMeters, 0.1);
   const steel = trusses.filter(isTrussLike).map(sceneObjectWorldBounds);
   const [start] = extentOf(steel.length > 0 ? steel.map(({ minX }) => minX) : [centre - lengthMeters / 2]);
-  const trim = medianOrDefault(heights, isOnFloor ? 0.28 : isBoom ? length : 4);
+  const trim = heightOfMost(placed, isOnFloor ? 0.28 : isBoom ? length : 4);
   const half = Math.max(1, isBoom ? 1 : lengthMeters / 2);
   const [left, right] = extentOf([
     ...[centre - half, centre + half, ...across],

@@ -774,6 +774,35 @@ describe('the sheets of a position', () => {
     },
   );
 
+  it.each([
+    ['most lamps', [5.6, 6.4, 6.4, 7.2], ['9 0.80 m below', '12 0.80 m above']],
+    ['the upper half of them', [5.6, 5.6, 6.4, 6.4], ['9 0.80 m below', '10 0.80 m below']],
+  ])('take a truss that is not in the plan to hang with %s, and say so', (_, heights, expected) => {
+    const show = testRig();
+    show.fixtures = show.fixtures.filter(
+      ({ id, locationId }) => locationId !== 'position-2' || /-(9|1[012])$/.test(id),
+    );
+    show.sceneObjects = show.sceneObjects.filter(({ id }) => id !== 'truss-2');
+    const position = show.patchLocations.find(({ id }) => id === 'position-2');
+    Object.assign(position ?? {}, { sceneObjectId: undefined, plannedLayoutType: 'straight-truss' });
+    for (const { fixtures } of show.visualiserLayouts) {
+      for (const [index, y] of heights.entries()) Object.assign(fixtures[`lamp-${9 + index}`]?.position3D ?? {}, { y });
+    }
+    for (const projection of ['top', 'vertical'] as const) {
+      const { svg } = sheetOf(show, 'position-2', projection);
+      const [, ...rows] = svg.split(/(?=>#\d+<\/tspan>)/);
+      const said = rows.flatMap((row) => {
+        const [, way] = />([\d.]+ m (?:below|above)) truss/.exec(row) ?? [];
+        return way ? `${/#(\d+)/.exec(row)?.[1]} ${way}` : [];
+      });
+      expect([said, notesOf(svg)]).toEqual([expected, expect.stringContaining('Truss assumed')]);
+    }
+    const trims = sheetOf(show, 'whole-rig-elevation').svg.match(/TRIM [^<]+ truss(?=<)/g);
+    expect(trims?.toSorted()).toEqual([
+      ...['TRIM 5.60 m AFF · Back truss', 'TRIM 6.40 m AFF assumed · Mid truss', 'TRIM 7.40 m AFF · Front truss'],
+    ]);
+  });
+
   it('say how high lamps are on the rails of a bridge and on stands, and nothing of those on top of a truss', () => {
     const show = testRig();
     const upright = { rotation3D: { x: 180, y: 0, z: 0 } };

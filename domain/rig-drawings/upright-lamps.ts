@@ -23,7 +23,7 @@ export function uprightLamps(
     const type = types.get(fixture.personalityId);
     if (!type || !isDrawnStanding(type)) return up < -0.5;
     // Those that hang unturned under their truss have their places from an earlier version of the desk.
-    return up > 0.5 && truss !== undefined && world.elevation - truss.undersideAt(world) > least;
+    return up > 0.5 && truss?.isDrawn && world.elevation - truss.undersideAt(world) > least;
   });
   return new Set(upright.map(({ fixture }) => fixture.id));
 }

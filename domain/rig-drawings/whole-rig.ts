@@ -1,5 +1,4 @@
 import { groupBy } from '../core/maps';
-import { medianOrDefault } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
@@ -7,12 +6,13 @@ import { byId } from '../show/show-index';
 import { heightOfTopAt, sceneObjectWorldBounds } from '../stage/bounds';
 import { type BoomEnds, endsOfBoom, endsOfSteel, isSteel, isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
+import { isAssumedTruss } from './drop-pipes';
 import { type FreePlaces, freePlaces, nameWriter, type TextPlace, type WriteName } from './free-places';
 import { isBoom, type PlacedFixture, positionGeometry } from './hanging-positions';
 import { floorBelowZero, heightText, noteOnHeights } from './heights';
 import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
-import { fromBehind, hasOwnHeight, placeFixtures } from './placed-fixtures';
+import { fromBehind, hasOwnHeight, heightOfMost, placeFixtures } from './placed-fixtures';
 import { levelWay } from './places-on-stage';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, type DrawingArea, type SheetPlan } from './sheet-layout';
@@ -192,12 +192,16 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
         heights.take({ x: toX(from), y: top, width: (to - from) * mmPerMetre, height: foot - top });
       }
       // Before the names, which have more places to choose from.
-      const drawTrim = (level: Level, index: number, name?: string) =>
-        drawTrimDimension(level, heightText(show, level.trim), index, name, area, heights, lamps.places);
+      const drawTrim = (level: Level, index: number, name?: string, isAssumed = false) => {
+        const told = `${heightText(show, level.trim)}${isAssumed ? ' assumed' : ''}`;
+        return drawTrimDimension(level, told, index, name, area, heights, lamps.places);
+      };
       const trims = [
         ...hung.flatMap((bar, index) =>
           isTrussLayoutType(bar.position.layoutType) || bar.boom?.hangs
-            ? levelsOf(bar).map((level) => drawTrim(level, index, bar.position.name))
+            ? levelsOf(bar).map((level) =>
+                drawTrim(level, index, bar.position.name, isAssumedTruss(bar.position, bar.isOnTrim ?? false)),
+              )
             : [],
         ),
         // Beside the whole rig: among walls and masking nobody could read them.
@@ -297,10 +301,7 @@ function drawLamps(
 
 function trimOf({ layoutType }: PatchLocation, placed: readonly PlacedFixture[]): number {
   const usual = layoutType.includes('floor') ? 0.28 : layoutType === 'vertical-boom' ? 2.4 : 4;
-  return medianOrDefault(
-    placed.map(({ world }) => world.elevation),
-    usual,
-  );
+  return heightOfMost(placed, usual);
 }
 
 const meanX = (placed: readonly PlacedFixture[]) =>
