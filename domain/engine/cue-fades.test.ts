@@ -851,6 +851,41 @@ it.each<[string, Partial<Cue>, number[], number[], number]>([
   expectPan(40, byHand);
 });
 
+it('leads lit heads back when an executor takes its look down before they have arrived there', () => {
+  const desk = listDesk([{ dimmer: 70, pan: 20 }]);
+  const [list] = desk.show.playbacks as [Playback];
+  desk.change({
+    cues: [cue(cueValues({ f1: { pan: 80 } }), { id: 'look' })],
+    executors: [upsertExecutor({ executors: [] }, 1, { id: 'key', fadeIn: 2, fadeOut: 4 })],
+  });
+  let activatedAt = 0;
+  const press = (fields: Partial<Playback>) => {
+    const look = playback('look', { assignedType: 'cue', assignedId: 'look', activatedAt, ...fields });
+    desk.change({ playbacks: [list, look] });
+  };
+  const pans = (...levels: number[]) =>
+    levels.map((level) => {
+      desk.fader('look', level);
+      return Math.round(desk.after(0.5).value('f1', 'pan') ?? 0);
+    });
+  press({ level: 0 });
+  desk.goTo('list', 0);
+  desk.run(1);
+  activatedAt = desk.now;
+  press({ level: 100, faderExecutorId: 'key' });
+  expect(pans(25, 50)).toEqual([35, 50]);
+  press({ level: 0 });
+  expect(pans(44)).toEqual([35]);
+  press({ level: 100, faderExecutorId: 'key' });
+  expect(pans(58)).toEqual([50]);
+  press({ level: 0 });
+  expect(pans(50, 43, 36, 10, 0, 0)).toEqual([35, 20, 20, 20, 20, 20]);
+  // A timed flash stores no level.
+  activatedAt = desk.now;
+  press({ level: 0, flashExecutorId: 'key' });
+  expect(pans(25, 50, 75)).toEqual([35, 50, 65]);
+});
+
 describe('a GO leaves what its cue does not hold to finish in its own time', () => {
   const up = { dimmer: 100, pan: 90 };
   const down = { dimmer: 10, pan: 10 };

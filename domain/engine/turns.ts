@@ -3,7 +3,7 @@ import { clockJitter, type FullTiming, layeredTiming, resolveTiming, timingProgr
 import type { Cue, CueList } from '../records/cues';
 import type { Fixture } from '../records/patch';
 import type { Playback } from '../records/playback';
-import { showIndex } from '../show/show-index';
+import { byId, showIndex } from '../show/show-index';
 import { releasedShare } from './after-release';
 import { priorityRank } from './attributes';
 import { begins, followsClock, phaseOf } from './cue-list-phase';
@@ -11,6 +11,9 @@ import { longestFadeIn } from './fade-times';
 import { effectOrder, isCueListPlayback, playbackCue, playbackLevel, raisingExecutor } from './playbacks';
 import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
 import { beginningStep } from './step-change';
+
+/** What is missing to 1 is rounding. */
+const arrived = 1 - 1e-6;
 
 /**
  * Whatever begins or ends first meets the light of that very moment, once as everything stood until then, and once as it
@@ -23,6 +26,7 @@ export function takeTurns<Values>(
   calculate: (inputs: Inputs) => void,
 ): void {
   const { last } = tracking;
+  turnBack(inputs, tracking);
   const turns = findTurns(inputs, tracking);
   if (turns.length > 0) {
     const time = Math.max(...turns.map(({ at }) => at));
@@ -45,7 +49,7 @@ export function takeTurns<Values>(
       if (from) tracking.travels.push({ ...turn, activatedAt, from });
     }
   }
-  tracking.travels = tracking.travels.filter((travel) => travelled(travel, inputs.time) < 1);
+  tracking.travels = tracking.travels.filter((travel) => travelled(travel, inputs.time) < arrived);
 }
 
 /** Whatever else was edited about the lamps: a new name leaves their light where it is. */
@@ -58,6 +62,22 @@ function hasSameRig({ show: before }: Inputs, { show }: Inputs): boolean {
     before.fixtures.length === show.fixtures.length &&
     show.fixtures.every((fixture, place) => isSame(fixture, before.fixtures[place]))
   );
+}
+
+/**
+ * An executor that takes its look down before lit lamps have arrived there leads them back the way they came: colours and
+ * heads would go on towards a look that is on its way out.
+ */
+function turnBack({ show, time }: Inputs, { last, travels, executorTimes }: PlaybackTracking<unknown>) {
+  if (!last) return;
+  for (const travel of travels) {
+    const playback = byId(show.playbacks).get(travel.by);
+    if (!playback || travel.fadesOut || !executorTimes.has(playback.id)) continue;
+    // A timed flash stores no level, but names its executor all the while.
+    if (raisingExecutor(show, playback)) continue;
+    const isLeaving = playbackLevel(playback, {}) === 0 && playbackLevel(playback, last.runtimeLevels) > 0;
+    if (isLeaving) travel.at = Math.min(time, travel.at + 2 * (time - last.time));
+  }
 }
 
 /** How far lamps have travelled, 0..1. */

@@ -74,6 +74,16 @@ test('an executor says what it has taken off the stage, and that of a new show i
   expect(executorName(show, executor)).toBe('Demo Cues');
 });
 
+test('an executor that is pressed again while its playback fades out brings it back from where it is', () => {
+  const app = createExecutors({ playbackId: TWO, fadeIn: 2, fadeOut: 2 });
+  const levels = [2000, 1000, 1000, 500, 2000].map((pause) => {
+    fireExecutor(app, 1);
+    app.clock.advance(pause);
+    return Math.round((levelsOf(app, TWO)?.fader ?? 0) / 5) * 5;
+  });
+  expect(levels).toEqual([100, 50, 75, 55, 100]);
+});
+
 test('a timed flash that is over belongs to no executor', () => {
   const app = createExecutors({ playbackId: TWO, action: 'timed-flash', timedDuration: 1, fadeOut: 0.5 });
   fireExecutor(app, 1);

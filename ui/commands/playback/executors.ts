@@ -8,7 +8,7 @@ import { editExecutor } from './edit-executor';
 import { executorLinks } from './executor-links';
 import { setPlaybackFader } from './faders';
 import { holdPlaybackFlash, setPlaybackFlash, timedFlashPlayback } from './flashes';
-import { currentLevel, findPlayback } from './levels';
+import { currentLevel, findPlayback, isFaderOnItsWay } from './levels';
 import { runMacroOf } from './press';
 
 // An executor is a key that plays a playback in its own way and in its own time.
@@ -41,7 +41,8 @@ export function fireExecutor(app: App, number: number): void {
     clearOtherExecutors(app, executor);
     timedFlashPlayback(app, playback.id, { fadeIn, fadeOut, duration, executorId });
   } else if (action === 'toggle') {
-    const isOff = currentLevel(app, playback, 'fader') <= 0;
+    const level = isFaderOnItsWay(app, playback.id) ? playback.level : currentLevel(app, playback, 'fader');
+    const isOff = level <= 0;
     if (isOff) clearOtherExecutors(app, executor);
     app.status.say(describeToggle(app, playback, isOff, fadeOut));
     setPlaybackFader(app, playback.id, isOff ? 100 : 0, { fadeIn, fadeOut, executorId });

@@ -4,7 +4,7 @@ import { type LevelChannel, liveLevels } from '../../../domain/playback/levels';
 import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
-import { stopMotion } from '../../app/motion';
+import { channelKey, motionOf, stopMotion } from '../../app/motion';
 
 // The live levels of this moment. They change many times a second, so they are no part of the show, which only knows where
 // each fader was put last. The output takes them in place of the stored ones.
@@ -16,6 +16,11 @@ export function findPlayback(app: App, playbackId: string): Playback | undefined
 /** The live level of one channel, else the stored one. */
 export function currentLevel(app: App, playback: Playback, channel: LevelChannel): number {
   return liveLevels(playback, app.playback.getState().levels)[channel];
+}
+
+/** A key that is pressed while the fader is on its way goes on from where that leads: the stored level. */
+export function isFaderOnItsWay(app: App, playbackId: string): boolean {
+  return motionOf(app).fades.has(channelKey(playbackId, 'fader'));
 }
 
 export function setPlaybackRuntimeLevel(app: App, playbackId: string, channel: LevelChannel, value: number): void {

@@ -15,12 +15,12 @@ import type { MasterType, Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';
-import { channelKey, motionOf, takeChannel } from '../../app/motion';
+import { takeChannel } from '../../app/motion';
 import { perApp } from '../../app/per-app';
 import { asPartOf, presentMoment } from '../../app/run-on';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { setPlaybackFader } from './faders';
-import { findPlayback, setPlaybackRuntimeLevel } from './levels';
+import { findPlayback, isFaderOnItsWay, setPlaybackRuntimeLevel } from './levels';
 import { renewTempo, sayTempo } from './tempo-line';
 
 /** A controller sets a master itself. Its faders on the screen follow. */
@@ -72,9 +72,7 @@ export function adjustSpeedMasterTempo(app: App, playbackId: string, action: 'ta
 
 /** So many times what runs now, as far as the fader reaches. */
 function scaledTempo(app: App, playback: Playback, factor: number): number {
-  // While the fader is on its way, the next press goes on from where that leads.
-  const isMoving = motionOf(app).fades.has(channelKey(playback.id, 'fader'));
-  const levels = isMoving ? {} : app.playback.getState().levels;
+  const levels = isFaderOnItsWay(app, playback.id) ? {} : app.playback.getState().levels;
   const level = resolveMasterLevel(app.show.getState().show, playback.assignedId ?? '', levels) ?? 100;
   const { min, max } = masterHandleRange(playback, 'speed');
   return masterLevelToTempo(clampNumber(level * factor, min, max));
