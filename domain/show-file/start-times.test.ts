@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { driveCueListsFromTimecode } from '../cues/external-timecode';
 import { makeList } from '../cues/test-lists';
 import { goCueList, jumpToCueListStep } from '../cues/transport';
 import { Desk } from '../testing/desk';
@@ -71,8 +72,13 @@ it('lets the light of a closed song go on from where it stood, to the look of it
   expect(desk.run(2).value('f1', 'red')).toBe(100);
 });
 
-it('lets timecode from outside begin anew, without music until it comes', () => {
-  const led = makeList([{}], { mode: 'timecode', timecodeSource: 'ltc', timecodeRunning: true, timecodePausedAt: 7 });
-  const [opened] = withPausedSongs({ ...createNewShow(), cueLists: [led] }).cueLists;
-  expect(opened).toEqual({ ...led, timecodeRunning: false });
+it('timecode from outside has no music until it comes, and then lets the cue go on that stands', () => {
+  const led = makeList([{ timecodeStart: 5 }], { mode: 'timecode', timecodeSource: 'ltc', timecodeRunning: true });
+  Object.assign(led, { active: true, stepStartedAt: 900, timecodePausedAt: 7, timecodeLastReceivedAt: 1000 });
+  const { cueLists } = withPausedSongs({ ...createNewShow(), cueLists: [led] });
+  expect(cueLists).toEqual([{ ...led, timecodeRunning: false, timecodeLastReceivedAt: undefined }]);
+  // The clock of the desk has stood still with the lamps.
+  const frame = { source: 'ltc', totalSeconds: 9, frameRate: 25 } as const;
+  driveCueListsFromTimecode({ showCues: [], cueLists }, frame, [], new Map(), 1040);
+  expect(cueLists).toMatchObject([{ timecodeRunning: true, timecodePausedAt: 9, stepStartedAt: 900 }]);
 });

@@ -39,8 +39,8 @@ export function withPausedSongs(show: Show, lastLight?: { showId: string; time: 
 function withPausedSong(cueList: CueList, end: number | undefined): CueList {
   const { mode, timecodeRunning, timecodeStartedAt = 0 } = cueList;
   if (mode !== 'timecode' || !timecodeRunning) return cueList;
-  // Timecode from outside starts it again when it comes.
-  if (!hasInternalClock(cueList)) return { ...cueList, timecodeRunning: false };
+  // Timecode from outside takes it further when it comes. That is new to it, even where the clock of the desk stood still.
+  if (!hasInternalClock(cueList)) return { ...cueList, timecodeRunning: false, timecodeLastReceivedAt: undefined };
   return {
     ...cueList,
     paused: true,

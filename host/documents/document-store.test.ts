@@ -295,6 +295,27 @@ describe('autosaves', () => {
     expect((await readdir(join(userData, 'autosaves'))).filter((name) => name.startsWith('changes-'))).toEqual([]);
   });
 
+  it.each([
+    ['goes on where the cues stood when it offers unsaved work', 'Edited', { name: 'Edited', notes: 'cue 2' }, true],
+    ['does not ask about a saved show that has only played', 'Saved', { name: 'Saved', notes: 'cue 1' }, false],
+  ])('%s', async (_, name, found, requiresRecovery) => {
+    const show = { ...createNewShow({ name: 'Saved' }), id: 'show', notes: 'cue 1' };
+    await store.saveShow(writeShow(show, {}), file);
+    const { origin, source, show: opened } = await store.openShow(file);
+    await store.beginShow({ origin, revision: 1 }, opened, { path: file });
+    const change = (fields: object) => ({ showChange: encode({ id: 'show', change: { fields } }) });
+    await store.followShow(2, change({ name: { value: name } }));
+    await store.saveAutosave(encode({ live: 'show', form: {} }), true);
+    const log = new ChangeLog(join(userData, 'autosaves'), async () => 0);
+    await log.append({ origin, revision: 1, unsaved: false, source });
+    await log.append({ origin, revision: 3, unsaved: true }, change({ notes: { value: 'cue 2' } }));
+
+    store = new DocumentStore(userData);
+    await store.recover();
+    expect(await current()).toMatchObject({ name: found.name, requiresRecovery });
+    expect(decode((await store.loadAutosave('current'))?.show)).toMatchObject(found);
+  });
+
   it('keeps new snapshots when the clock was set back', async () => {
     const folder = join(userData, 'autosaves');
     await mkdir(folder);

@@ -61,6 +61,23 @@ it('does not let a running timeline hold up an edit for more than ten seconds', 
   expect(written).toHaveLength(2);
 });
 
+it('keeps a cue that timecode has started like a GO, while the timecode runs on', async () => {
+  const { app, clock, written } = await start();
+  const hear = (step: number) =>
+    updateShowRuntime(app, ({ cueLists: [list] }) => {
+      Object.assign(list ?? {}, { timecodeRunning: true, timecodePausedAt: clock.monotonic(), currentStepIndex: step });
+    });
+  let step = 0;
+  clock.every(40, () => hear(step));
+  await pass(clock, 2000);
+  expect(written).toEqual([]);
+  step = 1;
+  await pass(clock, 400);
+  expect(written).toHaveLength(1);
+  await pass(clock, 12_000);
+  expect(written).toHaveLength(1);
+});
+
 it('writes one after the other, and of those that waited only the newest', async () => {
   const { clock, written, rename, finish } = await start({ isSlow: true });
   for (const name of ['A', 'B', 'C', 'D']) {

@@ -10,7 +10,7 @@ import { storedForm } from './stored-form';
 /** An autosave waits until the operator pauses. */
 const PAUSE_MS = 300;
 
-/** Music and chases never pause. They may hold up what the operator changed for so long. */
+/** Music, timecode and chases never pause. They may hold up what the operator changed for so long. */
 const LONGEST_WAIT_MS = 10_000;
 
 /** After one that failed, when nothing changes meanwhile. */
@@ -24,26 +24,25 @@ interface Version {
 /** Keeps the newest state of the show where the next start finds it. Only the primary window does. */
 export function autosave(app: App): () => void {
   let cancelTimer: (() => void) | undefined;
-  /** Of the last change that is more than a live one, and not yet written. */
-  let changedAt: number | undefined;
+  /** Until then live changes may hold up what is not yet written. */
+  let dueAt = Number.POSITIVE_INFINITY;
   let isWriting = false;
   let isFailing = false;
   let next: Version | undefined;
 
-  const schedule = (isLive: boolean) => {
+  const schedule = (longestWait?: number) => {
     const { recoveryCheckDone } = app.window.getState();
     // A latched Move can still be taken back as a whole.
     if (!isPrimary(app) || !recoveryCheckDone || app.modes.getState().moveBatch) return;
     const now = app.clock.monotonic();
-    if (!isLive) changedAt = now;
-    const latest = isLive && changedAt !== undefined ? changedAt + LONGEST_WAIT_MS - now : PAUSE_MS;
+    if (longestWait !== undefined) dueAt = now + longestWait;
     cancelTimer?.();
-    cancelTimer = app.clock.after(Math.max(0, Math.min(PAUSE_MS, latest)), writePresent);
+    cancelTimer = app.clock.after(Math.max(0, Math.min(PAUSE_MS, dueAt - now)), writePresent);
   };
 
   const writePresent = () => {
     cancelTimer = undefined;
-    changedAt = undefined;
+    dueAt = Number.POSITIVE_INFINITY;
     write({ show: app.show.getState().show, form: storedForm(app) });
   };
 
@@ -65,12 +64,15 @@ export function autosave(app: App): () => void {
     if (waiting) write(waiting);
   };
 
-  const changed = () => schedule(false);
+  const changed = () => schedule(LONGEST_WAIT_MS);
   const stops = [
     watch(
       app.show,
       ({ show }) => show,
-      () => schedule(['runtime', 'part'].includes(app.show.getState().lastChange)),
+      (show, before) => {
+        if (!['runtime', 'part'].includes(app.show.getState().lastChange)) changed();
+        else schedule(isLedToCue(before, show) ? PAUSE_MS : undefined);
+      },
     ),
     watch(app.show, ({ savedLayouts }) => savedLayouts, changed),
     watch(app.show, ({ activeSavedLayoutId }) => activeSavedLayoutId, changed),
@@ -84,6 +86,14 @@ export function autosave(app: App): () => void {
     cancelTimer?.();
     for (const stop of stops) stop();
   };
+}
+
+/** Whether timecode has taken a list to another cue. That is kept like a GO, however long the timecode runs on. */
+function isLedToCue(before: Show, { cueLists }: Show): boolean {
+  return cueLists.some(({ timecodeRunning, currentStepIndex, active }, place) => {
+    const old = before.cueLists[place];
+    return timecodeRunning && old && (old.currentStepIndex !== currentStepIndex || old.active !== active);
+  });
 }
 
 /** Answers what went wrong, if anything did. */
