@@ -151,6 +151,21 @@ describe('effects in the output', () => {
     expect(['red', 'green', 'blue'].map((key) => result.value('f1', key))).toEqual(expected);
   });
 
+  it('let no GO into a rainbow that replaces colours and fades to its fader', () => {
+    const handle = { assignedType: 'cue', colourMode: 'replace', faderMode: 'fade-to-fader', activatedAt: 1 } as const;
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb-spot', 1)],
+      cues: [cue({}, { id: 'rainbow', effects: [effect('rainbow-colour-scroll', ['f1'])] })],
+      cueLists: [
+        cueList('list', [step('s1', cue(cueValues({ f1: { dimmer: 80, red: 100, green: 100, blue: 100 } })))]),
+      ],
+      playbacks: [playback('pb', { ...handle, assignedId: 'rainbow' })],
+    });
+    desk.goTo('list', 0);
+    expect(desk.run(1).source(1, 2)?.source).toBe('pb: Rainbow Colour Scroll');
+  });
+
   it('go on while their fader is trimmed, and end where it puts them out', () => {
     const panAfter = (levels: number[]) => {
       const desk = new Desk({

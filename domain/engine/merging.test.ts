@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
+import type { EngineResult } from '../records/light';
 import { bytes, Desk } from '../testing/desk';
-import { cue, cueList, cueValues, fixture, playback, programmer, step } from '../testing/records';
+import { cue, cueList, cueValues, effect, fixture, playback, programmer, step } from '../testing/records';
 import { types } from '../testing/rig';
 
 const rig = { personalities: types, fixtures: [fixture('f1', 'rgb-spot', 1)] };
@@ -176,6 +177,49 @@ describe('merging', () => {
       return seen[0]?.map((value) => Math.round(value as number));
     };
     expect([at(10), at(50)]).toEqual([low, half]);
+  });
+
+  it.each([
+    ['look', []],
+    ['chase', [effect('dimmer-chase', ['f1'])]],
+  ])('keeps a %s that replaces and fades to its fader whole under a GO, until that comes down', (_, effects) => {
+    const steps = [0, 100].map((blue) =>
+      step(`s${blue}`, cue(cueValues({ f1: { dimmer: 60, red: 0, blue, pan: blue / 5 } }), { fadeIn: 1 })),
+    );
+    const look = cue(cueValues({ f1: { dimmer: 100, red: 100, blue: 0, pan: 80 } }), { id: 'look', effects });
+    const handle = {
+      assignedType: 'cue',
+      assignedId: 'look',
+      colourMode: 'replace',
+      faderMode: 'fade-to-fader',
+    } as const;
+    const desk = new Desk({
+      ...rig,
+      cues: [look],
+      cueLists: [cueList('list', steps)],
+      playbacks: [playback('pb', { ...handle, level: 0, activatedAt: 1_002_000 })],
+    });
+    const read = (result: EngineResult) =>
+      ['red', 'blue', 'pan'].map((key) => Math.round(result.value('f1', key) ?? -1));
+    const at = (level: number) => {
+      desk.fader('pb', level);
+      return read(desk.run(0.1));
+    };
+    desk.goTo('list', 0);
+    desk.run(2);
+    at(100);
+    desk.goTo('list', 1);
+    desk.run(2);
+    expect([at(100), at(50)]).toEqual([
+      [100, 0, 80],
+      [50, 50, 50],
+    ]);
+    desk.goTo('list', 0);
+    expect([read(desk.after(0.01)), read(desk.run(1)), at(0)]).toEqual([
+      [50, 50, 50],
+      [50, 0, 40],
+      [0, 0, 0],
+    ]);
   });
 
   it('lets a fade-to-fader list follow any fader, also down', () => {

@@ -57,6 +57,14 @@ describe('pixel looks in the output', () => {
     expect(bytes(desk.after(0), 3)).toEqual([0, 0, 128]);
   });
 
+  it('lets no GO into its colours when it replaces and fades to its fader', () => {
+    const modes = { colourMode: 'replace', faderMode: 'fade-to-fader', activatedAt: 1 } as const;
+    const desk = pixelDesk('rgb-spot', '#0000ff', modes);
+    desk.change({ cueLists: [cueList('list', [step('s1', cue(cueValues({ f1: { dimmer: 100, red: 100 } })))])] });
+    desk.goTo('list', 0);
+    expect(bytes(desk.run(1), 4)).toEqual([255, 0, 0, 255]);
+  });
+
   it('leaves its colours behind, also beneath an effect that comes later', () => {
     const desk = pixelDesk('rgb-spot', '#ff0000');
     desk.programmer = programmer({ f1: { dimmer: 100 } });

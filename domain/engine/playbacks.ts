@@ -3,6 +3,7 @@ import type { Executor, Playback, RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
 import { byId, showIndex } from '../show/show-index';
 import type { EffectOrder } from './attributes';
+import { isDimming } from './effect-outputs';
 
 /** 0..100: the fader or the flash, whichever is higher; live levels go before stored ones. */
 export function playbackLevel(playback: Playback, runtimeLevels: RuntimeLevels): number {
@@ -35,6 +36,22 @@ export function playbackCueList(show: Show, playback: Playback): CueList | undef
 /** A playback and its cue list fade to the fader when either does. */
 export function eitherFades(first: FaderMode | undefined, second: FaderMode | undefined): FaderMode {
   return first === 'fade-to-fader' || second === 'fade-to-fader' ? 'fade-to-fader' : 'normal';
+}
+
+/**
+ * Whether a look stays as it is while its fader is up, whatever GO comes: that changes what lies below it. A chase that
+ * replaces keeps its colours so, and any look that also fades to its fader keeps heads and beams as well.
+ */
+export function staysWhole({ colourMode, faderMode }: Playback, cue: Cue | undefined): boolean {
+  return colourMode === 'replace' && (faderMode === 'fade-to-fader' || (cue?.effects.some(isDimming) ?? false));
+}
+
+/**
+ * The place of a value among others, on their scale of milliseconds: its own time, or right beneath a look that stays
+ * whole and came up at `raised`, before the GO that brought the value.
+ */
+export function placeBeneath(raised: number, place: number, value: { activatedAt: number; raisedAt: number }): number {
+  return value.raisedAt < raised && raised < value.activatedAt ? Math.min(place, raised - 0.5) : place;
 }
 
 /** Lists that play by themselves: no playback holds them, or a show cue sends them straight to the output. */

@@ -289,8 +289,10 @@ export interface EngineContribution {
   activatedAt: number;
   /** When the fader of its layer came up. */
   raisedAt?: number;
-  /** Of a chase that replaces. */
+  /** See `staysWhole`. */
   covers?: boolean;
+  /** See `placeBeneath`. */
+  place?: number | undefined;
   /** 0..1. */
   level: number;
   faderMode: FaderMode;

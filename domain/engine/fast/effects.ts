@@ -6,7 +6,7 @@ import { renderOutputs } from './effect-renders';
 import { type WriteShares, writeShares } from './effect-shares';
 import { currentValue, type EffectStage, type PlayedEffect, sourceAt } from './effect-stage';
 import { drawWaves, effectWaves } from './effect-waves';
-import { fadesToFader, isEffect, type MergeEntry, replaces } from './merge-lists';
+import { covers, fadesToFader, isEffect, type MergeEntry, replaces } from './merge-lists';
 import { colour, head, intensity, smooth, wheel } from './plan';
 
 /** Lays one effect over the values. All outputs come first, since one target may be a cell of another. */
@@ -35,7 +35,8 @@ function writeOutputs(
   const blend = effectBlend(effect, time);
   const share = level * blend;
   const label = labels.number(`${run.source}: ${effect.name}`, programmer ? 'Programmer' : run.source, 'Effect');
-  const kind = isEffect | (run.colourMode === 'replace' ? replaces : 0) | (isFader ? fadesToFader : 0);
+  const kind =
+    isEffect | (run.colourMode === 'replace' ? replaces : 0) | (isFader ? fadesToFader : 0) | (run.covers ? covers : 0);
   const sparesLocated = !programmer || effect.pausedAt !== undefined;
   // One record for all: only its value and start differ from target to target.
   const entry: MergeEntry = {
@@ -50,6 +51,7 @@ function writeOutputs(
     fadeFrom: 0,
     rank,
     activatedAt,
+    raisedAt,
     look: run.look,
   };
   const leaves = run.leaves === true;

@@ -6,7 +6,7 @@ import { applyMastersToPixelLayers } from '../master-colours';
 import { layOver, type PixelWrite, pixelPercent, pixelWrites } from '../pixel-values';
 import { type EffectStage, sourceAt } from './effect-stage';
 import { held } from './labels';
-import { fadesToFader, limit, type MergeEntry, replaces } from './merge-lists';
+import { covers, fadesToFader, limit, type MergeEntry, replaces } from './merge-lists';
 import { meanColour, type PixelTarget, pixelPlan, renderPoints } from './pixel-plan';
 
 /** Lays a pattern over the fixtures and cells that are mapped to its canvas. */
@@ -29,11 +29,15 @@ export function applyPixelLook(stage: EffectStage, look: PixelLook, runtimeLevel
     together: 0,
     // Where colour alone makes light, a crossfade on the fader brings it in already.
     dimmerLevel: look.faderMode === 'fade-to-fader' ? 1 : look.level,
-    kind: (look.colourMode === 'replace' ? replaces : 0) | (look.faderMode === 'fade-to-fader' ? fadesToFader : 0),
+    kind:
+      (look.colourMode === 'replace' ? replaces : 0) |
+      (look.faderMode === 'fade-to-fader' ? fadesToFader : 0) |
+      (look.covers ? covers : 0),
     label: labels.number(look.source, look.valueSource, 'Pixel Mapper'),
     fadeFrom: Number.NaN,
     rank: look.rank,
     activatedAt: look.activatedAt,
+    raisedAt: look.raisedAt ?? look.activatedAt,
     look: undefined,
   };
   for (const target of mapped.targets) {

@@ -8,7 +8,7 @@ import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
 import { releasedList } from '../cue-list-phase';
 import { releasedShapes, runName, stepEffects, visible } from '../cue-list-shapes';
-import { freeCueLists, isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
+import { freeCueLists, isCueListPlayback, playbackCue, playbackLevel, staysWhole } from '../playbacks';
 import type { CueListShown, ShownEffect, ShownShapes } from '../records';
 import { trackedCueListEffects } from '../tracking';
 import { type Moment, playbackCueListState } from './moment';
@@ -39,6 +39,8 @@ export interface EffectRun<Values> {
   activatedAt: number;
   /** The same for intensities, as in layers. */
   raisedAt: number;
+  /** See `staysWhole`. */
+  covers?: boolean;
   /** Its playback is being pulled down: only light is left of it. */
   falling: boolean;
   /** Where a fade-to-fader crossfade starts. */
@@ -181,6 +183,7 @@ function gatherDirectEffects<Values>(moment: Moment<Values>, runs: Runs<Values>)
           source: playback.label || cue.name,
           look: playback.id,
           baseValues: cue.values,
+          covers: staysWhole(playback, cue),
           ...role,
         });
       }

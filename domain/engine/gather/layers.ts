@@ -9,9 +9,8 @@ import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
 import { releasedList } from '../cue-list-phase';
-import { isDimming } from '../effect-outputs';
 import { fadingState, stepFadeProgress } from '../fading-step';
-import { eitherFades, freeCueLists, playbackCue, playbackLevel } from '../playbacks';
+import { eitherFades, freeCueLists, playbackCue, playbackLevel, staysWhole } from '../playbacks';
 import type { CueListFade, CueListShown, Travel } from '../records';
 import { releaseElapsedMs, releaseRemainder } from '../release';
 import { travelled } from '../turns';
@@ -77,7 +76,7 @@ export interface Layer<Values> {
   source: string;
   valueSource: string;
   valueGenerator: 'Cue' | 'Playback reference';
-  /** A chase that replaces: its colours stay over all that has come up before it, too. */
+  /** See `staysWhole`. */
   covers?: boolean;
   /** Its fader is being pulled down: only light is left of it. */
   falling: boolean;
@@ -192,7 +191,7 @@ function gatherPlayback<Values>(
       source,
       shownBy: playback.id,
       look: playback.id,
-      covers: common.colourMode === 'replace' && playback.faderMode === 'normal' && cue.effects.some(isDimming),
+      covers: staysWhole(playback, cue),
       ...common,
     };
     const raised = playbackState?.cues.get(playback.id) ?? cue;

@@ -7,7 +7,7 @@ import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
 import { releasedList } from '../cue-list-phase';
 import { releasedShapes, stepPixels, visible } from '../cue-list-shapes';
-import { eitherFades, freeCueLists, playbackCue, playbackLevel } from '../playbacks';
+import { eitherFades, freeCueLists, playbackCue, playbackLevel, staysWhole } from '../playbacks';
 import type { ShownPixels, ShownShapes } from '../records';
 import { trackedPixelMapperLook } from '../tracking';
 import { type Moment, playbackCueListState } from './moment';
@@ -29,6 +29,10 @@ export interface PixelLook {
   rank: number;
   /** Milliseconds. */
   activatedAt: number;
+  /** When its fader came up, where that isn't the same; 0 without one. */
+  raisedAt?: number;
+  /** See `staysWhole`. */
+  covers?: boolean;
   opacity: number;
 }
 
@@ -40,7 +44,7 @@ export interface MixedPattern {
   share: number;
 }
 
-type Role = Pick<PixelLook, 'level' | 'faderMode' | 'colourMode' | 'rank' | 'activatedAt'>;
+type Role = Pick<PixelLook, 'level' | 'faderMode' | 'colourMode' | 'rank' | 'activatedAt' | 'raisedAt' | 'covers'>;
 
 /** Every pattern that is up now, in the order in which they are laid over one another. */
 export function gatherPixelLooks<Values>(moment: Moment<Values>): PixelLook[] {
@@ -135,7 +139,8 @@ function addContents<Values>(moment: Moment<Values>, looks: Looks, { playback, p
   const { show, time, playbackState } = moment;
   const cue = playbackCue(show, playback);
   if (cue) {
-    if (cue.pixelMapper) looks.add(cue.pixelMapper, playback.label, playback.activatedAt / 1000, role);
+    const covers = staysWhole(playback, cue);
+    if (cue.pixelMapper) looks.add(cue.pixelMapper, playback.label, playback.activatedAt / 1000, { ...role, covers });
     return;
   }
   const state = playbackCueListState(show, playback, percent, time);
@@ -199,6 +204,7 @@ function addFreeCueList<Values>(moment: Moment<Values>, looks: Looks, cueList: C
     colourMode: 'add',
     rank: priorityRank(cueList.priority),
     activatedAt: startedAt,
+    raisedAt: 0,
   };
   const fade = moment.playbackState?.cueLists.get(cueList.id);
   looks.addMixed(stepPixels(state, fade, moment.time), cueList.name, role);

@@ -190,6 +190,8 @@ function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, v
     valueGenerator: 'Effect',
     rank: run.rank,
     activatedAt: group === 'intensity' ? run.raisedAt : run.activatedAt,
+    raisedAt: run.raisedAt,
+    covers: run.covers,
     level: run.level,
     dimmerLevel: run.level * arrived,
     arrived,

@@ -68,7 +68,7 @@ function writeColour(
   { pixels, isBlack, presence }: PixelWrite,
   look: PixelLook,
 ): void {
-  const { source, valueSource, rank, activatedAt, faderMode, colourMode } = look;
+  const { source, valueSource, rank, activatedAt, raisedAt, covers, faderMode, colourMode } = look;
   const valueGenerator = 'Pixel Mapper';
   const { id, fixture, unit } = target;
   // Nobody sees where the colours of a dark lamp rest.
@@ -108,6 +108,8 @@ function writeColour(
       valueGenerator,
       rank,
       activatedAt,
+      raisedAt,
+      covers,
       faderMode,
       colourMode,
       level: look.level,
