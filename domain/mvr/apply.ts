@@ -12,6 +12,7 @@ import { normaliseRigDrawings } from '../rig-drawings/drawings';
 import { byId } from '../show/show-index';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../stage/location-objects';
 import { followPieces, type HungRig, hungRig } from '../stage/move-objects';
+import { hasChosenKind } from '../stage/objects';
 import { locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
 import { type PlacedRig, placeMvrFixtures, rigAsItHangs } from './place-fixtures';
 import { addPositions, layPositionsAnew, steelOnLocations } from './positions';
@@ -33,7 +34,7 @@ export function goneObjects(before: readonly SceneObject[], after: readonly Scen
 
 /** The plan takes the place of the show's scene, and its lamps are patched. Changes the show. */
 export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
-  const rig = withoutPowerLayer(incoming);
+  const rig = keepChosenKinds(withoutPowerLayer(incoming), snapshot(show.sceneObjects));
   const { scene } = rig;
   const own = isRecord(scene.kestrane) ? scene.kestrane : undefined;
   const formerPlan = snapshot(show.mvrScene);
@@ -61,9 +62,21 @@ function keepOwnNames(objects: SceneObject[], former: HungRig, formerPlan: MvrSc
   });
 }
 
+/** What somebody has said that a thing is, it is in later plans too. */
+function keepChosenKinds(rig: ImportedRig, former: readonly SceneObject[]): ImportedRig {
+  const chosen = new Map(former.filter(hasChosenKind).map((object) => [identityOf(object), object]));
+  const showObjects = rig.showObjects.map((object) => {
+    const own = chosen.get(identityOf(object));
+    // Things without a uuid are numbered in each file anew.
+    const isSame = own && (object.mvrUuid || own.preservedXml === object.preservedXml);
+    return isSame ? withFields(object, { kind: own.kind }) : object;
+  });
+  return { ...rig, showObjects };
+}
+
 /** The plan joins what is there: only what comes again takes the place of what it was. Changes the show. */
 export function* addMvrGeometry(show: Show, given: ImportedRig): Steps<void> {
-  const incoming = withoutPowerLayer(given);
+  const incoming = keepChosenKinds(withoutPowerLayer(given), snapshot(show.sceneObjects));
   const before = snapshot(show.mvrScene);
   const rig = before ? inWordsOf(before, incoming) : incoming;
   const { scene } = rig;

@@ -133,6 +133,10 @@ describe('reading a scene file', () => {
     ['SceneObject', 'LED_Wand links', 'led-wall'],
     ['SceneObject', 'Stairs', 'stairs'],
     ['Support', 'Stage', 'truss'],
+    ['SceneObject', 'Bu\u0308hne', 'stage'],
+    ['SceneObject', 'Sol de salle', 'floor'],
+    ['SceneObject', 'Rideau de scène', 'scenery'],
+    ['SceneObject', 'Solo', 'scenery'],
   ])('takes a %s named %s for a kind', (tag, name, kind) => {
     expect(mvrObjectKind(tag, name)).toBe(kind);
   });
@@ -676,6 +680,29 @@ describe('a second plan', () => {
       both.mvrScene,
       both.powerSources,
     ]);
+  });
+
+  it.each(['replace', 'add'] as const)('leaves the types that somebody has chosen (%s)', async (how) => {
+    const plan = testMvr({
+      layers: testLayer(['a', 'b', 'Deck'].map((id) => object(id, geometries(model('truss.glb')))).join('')),
+    });
+    const kindsIn = (show: Show) => show.sceneObjects.map(({ kind }) => kind);
+    const first = await importRig(emptyShow(), plan);
+    expect(kindsIn(first)).toEqual(['scenery', 'scenery', 'stage']);
+    const chosen = produce(first, ({ sceneObjects }) => {
+      for (const [index, kind] of (['stage', 'floor', 'scenery'] as const).entries()) {
+        Object.assign(sceneObjects[index] ?? {}, { kind });
+      }
+    });
+    const later = await importRig(chosen, plan, how);
+    for (const show of [
+      later,
+      await importRig(later, plan, how),
+      await again(chosen),
+      await again(later, emptyShow()),
+    ]) {
+      expect(kindsIn(show)).toEqual(['stage', 'floor', 'scenery']);
+    }
   });
 
   it('survives drawing settings that are wrong', async () => {

@@ -11,6 +11,9 @@ const namedKinds: readonly [RegExp, SceneObjectKind][] = [
   [/\b(barrier|barricade)s?\b/, 'barrier'],
   [/\bfloors?\b/, 'floor'],
   [/\b(stage|deck|platform|riser)s?\b/, 'stage'],
+  // Elsewhere in a name these say where something belongs, such as a "rideau de scène".
+  [/^((saal|hallen|fu(ß|ss))?boden|sol|(zaal)?vloer|suelo|pavimento)(?!\p{L})/u, 'floor'],
+  [/^((haupt)?b(ü|ue)hne|plateau|scène|podium|toneel|escenario|palco|palcoscenico)(?!\p{L})/u, 'stage'],
   [/\b(venue|room|building|wall|ceiling)s?\b/, 'venue'],
 ];
 
@@ -18,7 +21,7 @@ const namedKinds: readonly [RegExp, SceneObjectKind][] = [
 export function mvrObjectKind(tag: string, name: string): SceneObjectKind {
   if (tag === 'Truss' || tag === 'Support') return 'truss';
   if (tag === 'VideoScreen') return 'screen';
-  const text = `${name} ${tag}`.toLowerCase();
+  const text = `${name} ${tag}`.normalize('NFC').trim().toLowerCase();
   return namedKinds.find(([pattern]) => pattern.test(text))?.[1] ?? 'scenery';
 }
 

@@ -1,10 +1,12 @@
 import { isRecord, ownValue } from '../core/maps';
 import { multiplyMatrices, mvrToSceneMatrix } from '../core/matrix';
+import { oneOf } from '../core/read';
 import { capitalise, messageOf, normaliseIdentityText } from '../core/text';
 import { childElements, descendantElements, parseXml, writeXml, type XmlElement } from '../core/xml';
 import { readZipEntryText } from '../core/zip';
 import type { NamedFile } from '../gdtf/archive';
 import type { MvrScene, SceneObject } from '../records/scene';
+import { sceneObjectKinds } from '../stage/objects';
 import { openMvrArchive } from './archive';
 import { readMvrFixture } from './fixture';
 import { readGeometries, readMatrix, readSymbols, type Symbols } from './geometry';
@@ -12,7 +14,7 @@ import { type ArchiveFiles, readArchiveFiles } from './models';
 import { mvrObjectKind, mvrProxyDimensions } from './object-kind';
 import { proxyModelName } from './proxy';
 import type { MvrImportResult } from './records';
-import { deterministicMvrUuid } from './uuid';
+import { deterministicMvrUuid, identityOf } from './uuid';
 import { childText, readUuid } from './xml';
 
 const longestDescription = 20_000_000;
@@ -70,6 +72,8 @@ export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<
   for (const object of reading.showObjects) {
     const properties = ownValue(scene.kestrane?.sceneObjectProperties, object.mvrUuid ?? object.id);
     if (isRecord(properties)) object.properties = properties;
+    object.plannedKind = object.kind;
+    object.kind = oneOf(sceneObjectKinds, ownValue(scene.kestrane?.sceneObjectKinds, identityOf(object)), object.kind);
   }
   return {
     ...{ scene, version, showObjects: reading.showObjects, fixtures: reading.fixtures },

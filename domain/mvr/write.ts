@@ -9,7 +9,7 @@ import type { MvrNode, SceneObject } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { sceneObjectDimensions } from '../stage/bounds';
 import { isOnFloor, layoutPlacements, trimHeightOf } from '../stage/layouts';
-import { givenName } from '../stage/objects';
+import { givenName, hasChosenKind } from '../stage/objects';
 import { fixturePosition3D, fixtureRotation3D } from '../stage/placement';
 import { shownLayout } from '../stage/shown-layout';
 import { isThere } from '../stage/steel';
@@ -68,10 +68,12 @@ function ownData({ powerSources, rigDrawings, sceneObjects }: ExportedShow) {
   const properties = sceneObjects.flatMap((object) =>
     object.properties && Object.keys(object.properties).length > 0 ? [[identityOf(object), object.properties]] : [],
   );
+  const kinds = sceneObjects.filter(hasChosenKind).map((object) => [identityOf(object), object.kind]);
   return {
     powerSources,
     drawingSettings: rigDrawings.settings,
     sceneObjectProperties: Object.fromEntries(properties),
+    sceneObjectKinds: Object.fromEntries(kinds),
   };
 }
 

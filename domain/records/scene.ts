@@ -53,6 +53,8 @@ export interface SceneObject {
   /** What the plan itself calls it, if anything. */
   planName?: string;
   kind: SceneObjectKind;
+  /** What the import took it for. Another kind is what somebody has chosen. */
+  plannedKind?: SceneObjectKind;
   source: 'mvr' | 'glb' | 'gltf' | '3ds' | 'proxy';
   sourceFile?: string;
   matrix: number[];
@@ -126,5 +128,6 @@ export interface MvrScene {
     powerSources?: PowerSource[];
     drawingSettings?: RigDrawingSettings;
     sceneObjectProperties?: Record<string, Record<string, unknown>>;
+    sceneObjectKinds?: Record<string, SceneObjectKind>;
   };
 }

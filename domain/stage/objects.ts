@@ -71,6 +71,7 @@ function normaliseSceneObject(stored: Record<string, unknown>, index: number): S
     id: textOr(stored.id, `show-object-${index + 1}`),
     name: textOr(stored.name, `Show object ${index + 1}`),
     kind: oneOf(sceneObjectKinds, stored.kind, 'scenery'),
+    plannedKind: oneOf(sceneObjectKinds, stored.plannedKind, undefined),
     source: oneOf(sources, stored.source, 'proxy'),
     matrix: isMatrix(stored.matrix) ? stored.matrix : identityMatrix(),
     assetFormat: oneOf(assetFormats, stored.assetFormat, undefined),
@@ -89,6 +90,9 @@ function normaliseSceneObject(stored: Record<string, unknown>, index: number): S
 /** What somebody has called it: nothing, perhaps. */
 export const givenName = ({ name, placeholderName, planName = '' }: SceneObject): string =>
   name === placeholderName ? planName : name;
+
+/** Whether somebody has chosen what it is. Things from before imports noted it were taken for scenery, or rightly. */
+export const hasChosenKind = ({ kind, plannedKind = 'scenery' }: SceneObject): boolean => kind !== plannedKind;
 
 export function isVector(value: unknown): value is Vector3 {
   return isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y) && isFiniteNumber(value.z);
