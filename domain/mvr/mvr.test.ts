@@ -144,6 +144,27 @@ describe('reading a scene file', () => {
 
 const level = '{1,0,0}{0,1,0}{0,0,1}';
 
+// Each with its width, depth, height and top in metres, and how far its far side is higher.
+it.each([
+  ['Main 12 9 0.9 0, House 19 24 0.1 -0.9', 'stage floor'],
+  ['Stage 12 9 0.9 0, House 19 24 0.1 -0.9', 'stage floor'],
+  ['Main 20 16 0.1 0, Floor 15 18 0.1 -0.9', 'stage floor'],
+  ['Carpet 6 6 0.01 0.01, Main 12 9 0.9 0, House 19 24 0.1 -0.9, Pit 12 5 0.1 -2', 'scenery stage floor scenery'],
+  ['Table 2 1 0.8 0, House 19 24 0.1 -0.9', 'scenery scenery'],
+  ['Seats 15 12 0.1 -0.45 0.9, House 19 24 0.1 -0.9', 'scenery scenery'],
+  ['House 19 24 0.1 0, Stage 12 9 1 1, Ground 90 90 0.1 -0.5', 'scenery stage scenery'],
+  ['Stage 12 9 0.9 0, Pit 12 5 0.1 -2', 'stage scenery'],
+])('knows the stage and the floor of the hall by their shape: %s', async (things, kinds) => {
+  const objects = things.split(', ').map((thing) => {
+    const [name, ...sizes] = thing.split(' ');
+    const [width = 0, depth = 0, height = 0, top = 0, slope = 0] = sizes.map(Number);
+    const size = `{${width},0,0}{0,${depth},${slope}}{0,0,${height}}`;
+    return object(name ?? '', at(0, 0, (top - height) * 1000) + geometries(model('truss.glb', at(0, 0, 0, size))));
+  });
+  const { showObjects } = await readRig(testMvr({ layers: testLayer(objects.join('')) }));
+  expect(showObjects.map(({ kind }) => kind).join(' ')).toBe(kinds);
+});
+
 it.each([
   [
     'along the side',

@@ -9,6 +9,7 @@ import type { MvrScene, SceneObject } from '../records/scene';
 import { sceneObjectKinds } from '../stage/objects';
 import { openMvrArchive } from './archive';
 import { readMvrFixture } from './fixture';
+import { findFloors } from './floors';
 import { readGeometries, readMatrix, readSymbols, type Symbols } from './geometry';
 import { type ArchiveFiles, readArchiveFiles } from './models';
 import { mvrObjectKind, mvrProxyDimensions } from './object-kind';
@@ -69,6 +70,7 @@ export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<
     await walkChildren(reading, layer, { matrix, layerId: id });
   }
 
+  findFloors(reading.showObjects);
   for (const object of reading.showObjects) {
     const properties = ownValue(scene.kestrane?.sceneObjectProperties, object.mvrUuid ?? object.id);
     if (isRecord(properties)) object.properties = properties;
