@@ -36,6 +36,29 @@ describe('held values', () => {
     expect(bytes(desk.run(1), 3)).toEqual([51, 128, 0]);
   });
 
+  it.each([
+    ['a shutter', { group: 'shutter' as const }],
+    ["a maker's shutter", { group: 'beam' as const, gdtf: { attributeName: 'Shutter1' } }],
+  ])('lets %s go with the light of its look, which would flash on all evening', (_, fields) => {
+    const shutter = attribute('shutter', fields.group, 2, 30, fields);
+    const desk = new Desk({
+      personalities: [fixtureType({ id: 'strobe', attributes: [dimmer(1), shutter] })],
+      fixtures: [fixture('f1', 'strobe', 1)],
+      cues: [cue(cueValues({ f1: { dimmer: 100, shutter: 70 } }))],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue' })],
+    });
+    const shown = () => desk.after(0.1).value('f1', 'shutter');
+    expect(shown()).toBe(70);
+    desk.fader('pb', 50);
+    expect(shown()).toBe(70);
+    desk.fader('pb', 0);
+    expect([shown(), shown()]).toEqual([30, 30]);
+    desk.programmer = programmer({ f1: { shutter: 80 } });
+    expect(shown()).toBe(80);
+    desk.programmer = programmer();
+    expect(shown()).toBe(30);
+  });
+
   it('passes the fixture options once, however long it is held', () => {
     const desk = new Desk({
       personalities: types,

@@ -2,9 +2,14 @@ import { mapUnchanged, withFields } from '../core/identity';
 import type { Attribute, Personality, Segment } from '../records/fixture-types';
 import { isDimmer, isOfLaser } from './dimmers';
 
+/** Goes with the light of its look: a strobe that stayed behind would flash on all evening. */
+export const isShutter = ({ group, gdtf }: Attribute): boolean =>
+  group === 'shutter' || /^shutter\d*$/i.test(gdtf?.attributeName ?? '');
+
 /** Where the light gets through: at that value, or where a shutter opens that would be closed there. */
-export function openShutter({ gdtf, highlightValue }: Attribute, value: number): number {
-  if (!/^shutter\d*$/i.test(gdtf?.attributeName ?? '')) return value;
+export function openShutter(attribute: Attribute, value: number): number {
+  const { gdtf, highlightValue } = attribute;
+  if (!isShutter(attribute)) return value;
   const sets = (gdtf?.channelFunctions ?? [gdtf]).flatMap((own) => own?.channelSets ?? []);
   const current = sets.toSorted((a, b) => a.value - b.value).findLast((set) => set.value <= value);
   if (!/clos|off$|black ?out/i.test(current?.label ?? '')) return value;

@@ -1,7 +1,7 @@
 import { memoised } from '../../core/identity';
 import { placeBeneath } from '../playbacks';
 import { type LabelTable, nobody } from './labels';
-import { colour, filter, holds, intensity, litByColour, makesLight, type Plan } from './plan';
+import { colour, filter, holds, intensity, litByColour, makesLight, type Plan, shutter } from './plan';
 import { type Sheet, sheetIndex } from './sheet';
 
 /** A sheet at work in one output stream. */
@@ -95,7 +95,7 @@ export function takesPart(
   if (layer.travels) return givers !== undefined && givers[at] !== 0;
   const flag = plan.flags[at] as number;
   if (layer.yields && !(flag & intensity) && givers && (givers[at] as number) & staying) return false;
-  return !layer.falling || givesLight(flag);
+  return !layer.falling || givesLight(flag) || (flag & shutter) !== 0;
 }
 
 /** Where a value of a layer lies among the others of its slot. */

@@ -3,7 +3,7 @@ import { colourBeneath, type EffectOrder, leastLeap, seenUnderEffect, unseen } f
 import type { Crossfade } from '../records';
 import type { DrivenSlots } from './effect-shares';
 import { held, type LabelTable, nobody } from './labels';
-import { colour, dimmerBeside, filter, head, holds, intensity, makesLight, type Plan, smooth } from './plan';
+import { colour, dimmerBeside, filter, head, holds, intensity, makesLight, type Plan, shutter, smooth } from './plan';
 import { darkLimit } from './sheets';
 import { writtenSlot } from './writer';
 
@@ -63,9 +63,10 @@ export class HeldSlots {
   /** Puts held values where nothing drives, neither the attribute itself nor the same one of the whole fixture. */
   apply(free: Int32Array, value: Float64Array, source: Int32Array): void {
     const { base } = this;
-    const { parent } = this.plan;
+    const { parent, flags } = this.plan;
     for (let place = 0; place < free.length; place++) {
       const slot = free[place] as number;
+      if ((flags[slot] as number) & shutter) continue;
       const fixtureSlot = parent[slot] as number;
       const resting = base[slot] as number;
       if (Number.isNaN(resting) || (fixtureSlot >= 0 && (source[fixtureSlot] as number) > held)) continue;

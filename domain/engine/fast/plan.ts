@@ -3,6 +3,7 @@ import { isColourMixKey, isSubtractiveKey, virtualDimmerAttribute } from '../../
 import { colourOfDimmer, type FixtureUnit, fixtureUnits } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
 import { isWheel } from '../../fixtures/wheels';
+import { isShutter } from '../../gdtf/shutters';
 import type { Attribute, Personality } from '../../records/fixture-types';
 import type { Fixture } from '../../records/patch';
 import type { Show } from '../../records/show';
@@ -28,6 +29,8 @@ export const dimmedAbove = 128;
 export const smooth = 256;
 /** Pan and tilt. */
 export const head = 512;
+/** See `isShutter`. */
+export const shutter = 1024;
 
 /** One fixture or cell: which key has which slot, counted from the fixture's first. */
 export interface UnitPlan {
@@ -142,7 +145,8 @@ const typePlan = memoised((personality: Personality): TypePlan => {
           (unit.colourIsLight && isColourMixKey(key) ? makesLight : 0) |
           (unit.isBehindDimmer && attribute === virtualDimmerAttribute ? dimmedAbove : 0) |
           (isReal && travels(attribute) ? smooth : 0) |
-          (key === 'pan' || key === 'tilt' ? head : 0),
+          (key === 'pan' || key === 'tilt' ? head : 0) |
+          (isShutter(attribute) ? shutter : 0),
       );
     }
     units.push({ unit, slots });

@@ -4,6 +4,7 @@ import { isColourMixKey } from '../../fixtures/attributes';
 import { uncoversMix } from '../../fixtures/colour-wheels';
 import { fixtureUnits } from '../../fixtures/fixture-units';
 import { isWheel } from '../../fixtures/wheels';
+import { isShutter } from '../../gdtf/shutters';
 import type { CueList, CueValue, CueValues } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
 import type { ValueMap } from '../../records/light';
@@ -73,7 +74,7 @@ export function layerContributions(
       }
     }
     if (shown) noteShown(shown, target, key, value, fade);
-    if (layer.falling && !isLight(target, attribute)) return;
+    if (layer.falling && !isLight(target, attribute) && !isShutter(attribute)) return;
     const contribution: EngineContribution = {
       fixtureId: target.id,
       attribute: key,

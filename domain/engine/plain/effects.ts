@@ -11,6 +11,7 @@ import {
 } from '../../effects/targets';
 import { isColourMixKey } from '../../fixtures/attributes';
 import { isWheel } from '../../fixtures/wheels';
+import { isShutter } from '../../gdtf/shutters';
 import type { EffectTarget } from '../../records/effects';
 import type { Attribute } from '../../records/fixture-types';
 import type { ValueMap } from '../../records/light';
@@ -159,7 +160,7 @@ function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, v
   const { id, fixture, unit } = target;
   const { key, group } = attribute;
   const { effect, programmer, faderMode } = run;
-  if (run.falling && !isLight(target, attribute)) return;
+  if (run.falling && !isLight(target, attribute) && !isShutter(attribute)) return;
   // What has no way from one value to another goes over at once, and heads are led.
   const isColourMix = isColourMixKey(key);
   const fades = group === 'intensity' || isColourMix || (unit.attributes.includes(attribute) && travels(attribute));

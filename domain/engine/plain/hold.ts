@@ -3,6 +3,7 @@ import type { CueListStepState } from '../../cues/cue-timing';
 import { isColourMixKey, isSubtractiveKey } from '../../fixtures/attributes';
 import { colourOfDimmer } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
+import { isShutter } from '../../gdtf/shutters';
 import { unset } from '../../programmer/released';
 import type { Attribute } from '../../records/fixture-types';
 import type { ChannelSource, ValueMap } from '../../records/light';
@@ -39,9 +40,11 @@ export function holdPicture(picture: Picture, targetId: string, key: string, val
   setNestedValue(picture.sources, targetId, key, { fixtureId: targetId, attribute: key, source: 'LTP hold', value });
 }
 
-function forEachHoldable(show: Show, visit: (target: Target, key: string) => void): void {
+function forEachHoldable(show: Show, visit: (target: Target, key: string, attribute: Attribute) => void): void {
   for (const target of showIndex(show).targets) {
-    for (const { key, group } of target.unit.attributes) if (group !== 'intensity') visit(target, key);
+    for (const attribute of target.unit.attributes) {
+      if (attribute.group !== 'intensity') visit(target, attribute.key, attribute);
+    }
   }
 }
 
@@ -75,9 +78,9 @@ export function finishFades(
 
 /** Holds what nothing drives, neither the attribute itself nor the same one of the whole fixture. */
 export function applyLtpHold(show: Show, picture: Picture, held: HeldValues): void {
-  forEachHoldable(show, ({ id, fixture }, key) => {
+  forEachHoldable(show, ({ id, fixture }, key, attribute) => {
     const value = held.values[id]?.[key];
-    if (value === undefined || picture.values[id]?.[key] !== undefined) return;
+    if (value === undefined || picture.values[id]?.[key] !== undefined || isShutter(attribute)) return;
     if (!isDriven(picture.sources[fixture.id]?.[key])) holdPicture(picture, id, key, value);
   });
 }
@@ -114,7 +117,10 @@ export function storeLtpValues(show: Show, picture: Picture, given: ValueMap, he
       const beneath = given[id]?.[key] ?? given[fixture.id]?.[key];
       if (beneath !== undefined) setNestedValue(held.values, id, key, beneath);
       if (sources[id]?.[key]) setNestedValue(held.shown, id, key, values[id]?.[key] as number);
-      else delete held.shown[id]?.[key];
+      else {
+        delete held.shown[id]?.[key];
+        if (beneath === undefined) delete held.values[id]?.[key];
+      }
     }
     for (const attributes of sharedChannels(unit.attributes)) {
       if (attributes.length === 1) continue;
