@@ -58,6 +58,11 @@ test('a running cue is corrected, and its light follows in every window', async 
   await first.type('0,2');
   await first.press('Enter');
   await first.until(`document.querySelector('.cue-fadeIn input').value === '0.2'`);
+  // In a narrow table Tab leads from a time to this key, and the next time is typed there.
+  await first.evaluate(`document.querySelector('.cue-list [aria-label^="Goto cue"]').focus()`);
+  await first.press('1', '.', '5', 'Enter');
+  await first.rest();
+  expect(await first.evaluate(`document.body.innerText.includes('Jumped cue list')`)).toBe(false);
   await first.click('.cue-list .go');
   await isLit(100);
   await first.click(control('global:edit'));

@@ -1,5 +1,5 @@
 import { Bookmark, CornerDownLeft, PanelRight } from 'lucide-react';
-import { type MouseEvent, memo, type PointerEvent } from 'react';
+import { type FocusEvent, type KeyboardEvent, type MouseEvent, memo, type PointerEvent } from 'react';
 import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { jumpCueList, updateCueListStep } from '../../commands/playback/cue-lists';
@@ -32,6 +32,18 @@ interface CueRowProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSourc
 }
 
 const FIELDS = 'input, textarea, select, [contenteditable], [role="textbox"], [role="spinbutton"], button, label';
+
+/** Whoever types on a key has come to it from a time field with Tab, and takes it for the next one: Enter plays nothing. */
+const notTyped = {
+  onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    const { key, currentTarget } = event;
+    if (key.length === 1 && key !== ' ') currentTarget.dataset.typed = '';
+    else if (key === 'Enter' && currentTarget.dataset.typed !== undefined) event.preventDefault();
+  },
+  onBlur({ currentTarget }: FocusEvent<HTMLElement>) {
+    delete currentTarget.dataset.typed;
+  },
+};
 
 /** Memoised: a GO draws only the rows whose cue comes or goes. */
 export const CueRow = memo(function CueRow({
@@ -98,6 +110,7 @@ export const CueRow = memo(function CueRow({
           label="Goto cue"
           aria-label={`Goto cue ${step.cue.number}`}
           data-midi-label="Goto cue"
+          {...notTyped}
           onClick={() => jumpCueList(app, cueListId, step.id)}
         />
         <IconKey
