@@ -192,21 +192,22 @@ describe('after patching', () => {
     const spot = testPersonality('spot', 'dimmer', { model: 'Range Spot' });
     const wash = testPersonality('wash', 'dimmer', { model: 'Range Wash' });
     const first = testPersonality('first', 'dimmer', { manufacturer: 'Acme', model: 'Range' });
+    const copy = testPersonality('copy', 'dimmer', { manufacturer: 'Other', model: 'Range' });
     const patch = (show: ReturnType<typeof testShow>, personality: Personality, ...ids: string[]) =>
       produce(show, (draft) => {
-        const fixtures = ids.map((id) => testFixture(id, { personalityId: personality.id }));
+        const { id: personalityId, manufacturer, model } = personality;
+        const fixtures = ids.map((id) => testFixture(id, { personalityId, manufacturer, model }));
         draft.fixtures.push(...fixtures);
         createDefaultGroupsAndPalettes(draft, personality, fixtures);
       });
-    let show = patch(testShow({ personalities: [spot, wash, first] }), spot, 's1');
+    let show = patch(testShow({ personalities: [spot, wash, first, copy] }), spot, 's1');
+    expect(show.groups.map(({ name }) => name)).toEqual(['All Range', 'Odd Range']);
     show = patch(patch(patch(show, wash, 'w1'), spot, 's2'), wash, 'w2');
-    show = patch(patch(show, first, 'f1'), first, 'f2');
-    const groups = show.groups.filter(({ name }) => name.startsWith('All'));
-    expect(groups.map(({ name, fixtureIds }) => [name, ...fixtureIds])).toEqual([
-      ['All Range', 's1', 's2'],
-      ['All Range Wash', 'w1', 'w2'],
-      ['All Acme Range', 'f1', 'f2'],
-    ]);
+    show = patch(patch(patch(show, first, 'f1'), first, 'f2'), copy, 'c1');
+    const names = ['Range Spot: s1,s2', 'Range Wash: w1,w2', 'Range: f1,f2', 'Other Range: c1'];
+    expect(show.groups.map(({ name, fixtureIds }) => `${name}: ${fixtureIds}`)).toEqual(
+      names.flatMap((name) => [`All ${name}`, `Odd ${name}`]),
+    );
   });
 
   it('cues keep a colour that they took from a palette for another lamp', () => {
@@ -313,16 +314,35 @@ describe('names of groups', () => {
     ]);
   });
 
-  it('stay when a later plan brings another model of the range', () => {
-    const lamps = ['Robin Pointe', 'Robin Spiider'].map((model, index) => testFixture(`r${index}`, { model }));
-    const show = { fixtures: lamps.slice(0, 1), groups: [] as Group[], patchLocations: [] };
+  it.each<[string, Record<string, string>, string[], string[]]>([
+    ['become full', {}, [], ['All Robin Pointe: r0', 'Truss 1: r0,r1', 'Truss 1 Robin Pointe: r0']],
+    [
+      'stay where somebody renamed the group',
+      { 'Truss 1 Robin': 'Front' },
+      [],
+      ['All Robin Pointe: r0', 'Truss 1: r0,r1', 'Front: r0', 'Truss 1 Robin Pointe: r0'],
+    ],
+    [
+      'stay where somebody put another lamp in',
+      {},
+      ['aura'],
+      ['All Robin: r0,aura', 'Truss 1: r0,r1', 'Truss 1 Robin: r0'],
+    ],
+  ])('%s when a later plan brings another model of the range', (_, renamed, more, expected) => {
+    const lamps = ['Robin Pointe', 'Robin Spiider'].map((model, index) =>
+      testFixture(`r${index}`, { model, personalityId: model, locationId: 'truss' }),
+    );
+    const aura = testFixture('aura', { model: 'Aura' });
+    const show = { fixtures: [...lamps.slice(0, 1), aura], groups: [] as Group[], patchLocations: [location] };
     createGroupsFromLocations(show, ['r0']);
-    show.fixtures = lamps;
+    for (const group of show.groups) group.name = renamed[group.name] ?? group.name;
+    show.groups[0]?.fixtureIds.push(...more);
+    show.fixtures = [...lamps, aura];
     createGroupsFromLocations(show, ['r0', 'r1']);
-    expect(show.groups.map(({ name, fixtureIds }) => `${name}: ${fixtureIds}`)).toEqual([
-      'All Robin: r0',
-      'All Robin Spiider: r1',
-    ]);
+    const groups = show.groups.map(({ name, fixtureIds }) => `${name}: ${fixtureIds}`);
+    expect(groups.filter((group) => !group.includes('Spiider'))).toEqual(expected);
+    const types = lamps.map(({ model }) => testPersonality(model, '', { model }));
+    expect(shortenAutoGroupNames(show.groups, show.fixtures, types)).toEqual(show.groups);
   });
 
   it('stay when a later plan has made one of the lamps another model', () => {

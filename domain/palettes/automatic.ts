@@ -27,7 +27,10 @@ export const noDefaults: Readonly<DefaultsCount> = {
   updatedPalettes: 0,
 };
 
-type PatchedShow = Pick<Show, 'fixtures' | 'groups' | 'palettes' | 'personalities' | 'cues' | 'chases' | 'cueLists'>;
+type PatchedShow = Pick<
+  Show,
+  'fixtures' | 'groups' | 'palettes' | 'patchLocations' | 'personalities' | 'cues' | 'chases' | 'cueLists'
+>;
 
 /**
  * Gives freshly patched fixtures their groups and a place in the generated palettes. Fixtures that a palette knows keep

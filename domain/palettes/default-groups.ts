@@ -1,5 +1,7 @@
 import { createId } from '../core/ids';
+import { groupBy } from '../core/maps';
 import { snapshot } from '../core/snapshot';
+import { normaliseIdentityText } from '../core/text';
 import { isSameFixtureType, modelNames, shortModelName } from '../patch/fixture-types';
 import type { Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
@@ -13,11 +15,12 @@ export interface GroupsCount {
 
 /** One of all fixtures of the type, and two of every other one. Changes the show. */
 export function createTypeGroups(
-  show: Pick<Show, 'fixtures' | 'groups' | 'personalities'>,
+  show: Pick<Show, 'fixtures' | 'groups' | 'patchLocations' | 'personalities'>,
   personality: Personality,
   counts: GroupsCount,
 ): void {
   const patched = snapshot(show.fixtures);
+  lengthenAutoGroupNames(show, patched);
   const personalities = snapshot(show.personalities);
   const name = groupedModelName(show, personality, patched, (fixture) =>
     isSameFixtureType(fixture, personalities, personality),
@@ -32,6 +35,32 @@ export function createTypeGroups(
     fixtures.filter((fixture) => !odd.has(fixture)),
     counts,
   );
+}
+
+/**
+ * Groups that were called by one word before another model of the range came take the full name, unless somebody renamed
+ * them or put other lamps in. Changes the show.
+ */
+export function lengthenAutoGroupNames(
+  show: Pick<Show, 'groups' | 'patchLocations'>,
+  fixtures: readonly Fixture[],
+): void {
+  const nameOfModel = modelNames(fixtures);
+  const prefixes = ['All', 'Odd', 'Even', ...show.patchLocations.map(({ name }) => name)];
+  for (const [, alike] of groupBy(fixtures, ({ model }) => normaliseIdentityText(model))) {
+    const model = alike[0]?.model ?? '';
+    const [shortName, fullName] = [shortModelName(model), nameOfModel(model)];
+    // Groups of one letter are from older shows, and stay.
+    if (!fullName || fullName === shortName || shortName.length === 1) continue;
+    const ids = new Set(alike.map(({ id }) => id));
+    for (const prefix of prefixes) {
+      const group = show.groups.find(({ name }) => name === `${prefix} ${shortName}`);
+      const isOwn = group && group.fixtureIds.length > 0 && group.fixtureIds.every((id) => ids.has(id));
+      if (isOwn && !findGroup(show, `${prefix} ${fullName}`)) group.name = `${prefix} ${fullName}`;
+      // The others go by the name of this one: new lamps would get a second set of them.
+      if (prefix === 'All' && findGroup(show, `All ${shortName}`)) break;
+    }
+  }
 }
 
 /** As its groups call it already. Where a name would mean several models, or a group of it is one of others, it is longer. */

@@ -2,7 +2,7 @@ import { snapshot } from '../core/snapshot';
 import { normaliseIdentityText } from '../core/text';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
-import { addToGroup, type GroupsCount, groupedModelName } from './default-groups';
+import { addToGroup, type GroupsCount, groupedModelName, lengthenAutoGroupNames } from './default-groups';
 import { normaliseGroupName } from './names';
 
 /** Groups by type, by location and by both, as far as these fixtures go. Changes the show; answers how many. */
@@ -12,6 +12,7 @@ export function createGroupsFromLocations(
 ): GroupsCount {
   const wanted = new Set(fixtureIds);
   const patched = snapshot(show.fixtures);
+  lengthenAutoGroupNames(show, patched);
   const fixtures = patched.filter(({ id }) => wanted.has(id)).sort((a, b) => a.fixtureNumber - b.fixtureNumber);
   const locations = new Map(snapshot(show.patchLocations).map(({ id, name }) => [id, name]));
   // Names that say the same but for gaps and letter case are one type.
