@@ -144,6 +144,24 @@ test('shows the newest state, ignores what is none, and an accepted command only
   expect(changed).toHaveBeenCalledTimes(2);
 });
 
+test('that presses were lost stays said until the next touch', () => {
+  const lost = 'This phone was out of reach. What was pressed meanwhile is gone.';
+  socket().open();
+  socket().hear({ type: 'auth.accepted', authToken: 'secret', state: emptyShow });
+  desk.flash({ playbackId: 'p1' });
+  socket().hear({ type: 'error', message: lost });
+  socket().close();
+  desk.letGo();
+  vi.advanceTimersByTime(1200);
+  socket().open();
+  socket().hear({ type: 'auth.accepted', authToken: 'secret', state: emptyShow });
+  // The end of the flash, which no hand has sent.
+  socket().hear({ type: 'command.accepted', commandType: 'playback.flash' });
+  expect(connection).toMatchObject({ nearness: 'connected', error: lost });
+  connection.touch();
+  expect(connection.error).toBe('');
+});
+
 test('a phone is called what the desk calls it now, and knows the others', () => {
   const devices = (...names: string[]) => names.map((name, id) => ({ id: `${id}`, name }));
   socket().open();

@@ -1,5 +1,11 @@
 import { DEFAULT_DEVICE_NAME, DEFAULT_DEVICE_TYPE, type MavrinDevice } from '../domain/remote/devices';
-import { MAVRIN_PATH, MAVRIN_SOCKET_PATH, type MessageToHost, type MessageToPhone } from '../domain/remote/messages';
+import {
+  MAVRIN_PATH,
+  MAVRIN_SOCKET_PATH,
+  type MessageToHost,
+  type MessageToPhone,
+  PRESSES_LOST,
+} from '../domain/remote/messages';
 import type { MavrinStateSnapshot } from '../domain/remote/snapshot';
 
 const TOKEN = 'mavrin.authToken';
@@ -126,6 +132,11 @@ export class Connection {
     this.options.changed();
   }
 
+  /** A hand is back on the page. Until then it stays said that presses were lost: the lamps are not as they were told. */
+  touch(): void {
+    if (this.error === PRESSES_LOST) this.fail('');
+  }
+
   private say(status: string): void {
     this.status = status;
     this.options.changed();
@@ -167,7 +178,7 @@ export class Connection {
     this.look(message);
     if (message.type === 'auth.accepted') {
       if (message.authToken) storage.setItem(TOKEN, message.authToken);
-      this.error = '';
+      if (this.error !== PRESSES_LOST) this.error = '';
       this.nearness = 'connected';
       this.name = message.device?.name ?? '';
       this.status = 'Connected';
@@ -192,7 +203,7 @@ export class Connection {
       this.status = 'Not paired';
     } else if (message.type === 'error') this.error = message.message || 'Mavrin error';
     else if (message.type === 'command.accepted') {
-      if (!this.error) return;
+      if (!this.error || this.error === PRESSES_LOST) return;
       this.error = '';
     }
     changed();

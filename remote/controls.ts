@@ -72,7 +72,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     touched = null;
     entered = null;
     isFinger = pointerType !== 'mouse';
-    isDone = false;
+    // The banner may go under the finger, and nobody has seen what lies below.
+    isDone = target instanceof Element && target.closest('.banner') !== null;
     const found = controlAt(target);
     if (!found || button !== 0) return;
     const { element, control } = found;

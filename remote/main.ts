@@ -28,6 +28,8 @@ const connection = new Connection({
 const desk = new Desk(connection);
 const screen = new Screen(document, connection, storage);
 
+// Before the controls hear of it: what is pressed may fail anew.
+document.addEventListener('pointerdown', () => connection.touch(), true);
 tameGestures(document);
 serveCells(document, desk, screen);
 servePad(document, desk);

@@ -105,12 +105,14 @@ export class Screen {
 
   /** A finger that holds a flash must see that the desk has gone. */
   private drawStatus(): void {
-    const { nearness, status, name } = this.connection;
+    const { error, nearness, status, name } = this.connection;
     this.page.body.dataset.connection = nearness;
     const chosen = nearness === 'connected' ? this.chosenElsewhere : undefined;
     this.find('.status').classList.toggle('chosen', chosen !== undefined);
     const text = nearness === 'connected' && name ? `${status} · ${name}` : status;
     if (text) setText(this.find('.status > span'), chosen ?? text);
+    // It may lie over what the finger holds.
+    if (!error) this.find('.banner').hidden = true;
   }
 
   private drawFrame(isLimited: boolean): void {

@@ -9,6 +9,9 @@ export const MAVRIN_SOCKET_PATH = `${MAVRIN_PATH}/ws`;
 /** Has the phone's token, with which it gets pictures of fixture types. */
 export const MAVRIN_COOKIE = 'mavrin';
 
+/** The error for a phone whose commands came too late to be run. It loses its connection with it, and comes back at once. */
+export const PRESSES_LOST = 'This phone was out of reach. What was pressed meanwhile is gone.';
+
 /** The page adds to each message when it was sent, by the phone's own clock: see `PhoneConnection.isLate`. */
 export type MessageToHost =
   /** With the token of an earlier `auth.accepted`. */

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../domain/core/maps';
 import { messageOf } from '../../../domain/core/text';
+import { PRESSES_LOST } from '../../../domain/remote/messages';
 import { mayCommand, passesLock } from '../../../domain/remote/permissions';
 import { acceptClient, requestPairing } from './admission';
 import { relayCommand } from './commands';
@@ -13,7 +14,6 @@ const LOCKED = 'Kestrane is locked. Unlock the desktop interface to edit setting
 const DENIED = 'Permission denied for this Mavrin control.';
 const UNKNOWN = 'Device is not paired with this Kestrane instance.';
 const NO_PAIRING = 'New Mavrin pairing is disabled.';
-const LATE = 'This phone was out of reach. What was pressed meanwhile is gone.';
 const EXPIRED = 'Pairing token expired. Refresh Mavrin in Kestrane settings.';
 
 /**
@@ -55,7 +55,7 @@ function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: u
   const { type } = message;
   // It comes back at once, and its clock is compared anew: somebody may have set it.
   if (phone.isLate(message.sentAt)) {
-    phone.closeWith({ type: 'error', message: LATE });
+    phone.closeWith({ type: 'error', message: PRESSES_LOST });
     return;
   }
   if (type === 'auth.resume') {
