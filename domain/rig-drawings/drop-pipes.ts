@@ -3,6 +3,7 @@ import type { PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
 import { endsOfSteel, steelOfLocation } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
+import type { Way } from './fronts';
 import { depthOnTruss, type PlacedFixture } from './hanging-positions';
 import { metresText } from './heights';
 import { hasOwnHeight, heightOfMost } from './placed-fixtures';
@@ -57,7 +58,7 @@ export function waysFromTruss(
   position: PatchLocation,
   placed: readonly PlacedFixture[],
   aligned: readonly PlacedFixture[],
-  upright: ReadonlySet<string>,
+  bodies: ReadonlyMap<string, Way>,
 ): Map<string, string[]> {
   if (!truss) return new Map();
   const onTop = ownReach + Math.min(truss.depth, deepestTruss);
@@ -69,7 +70,7 @@ export function waysFromTruss(
     const ahead = roundToHundredth(
       position.layoutType === 'straight-truss' ? depthOnTruss(level, position, aligned) : 0,
     );
-    const highest = upright.has(fixture.id) ? onTop : ownReach;
+    const highest = bodies.get(fixture.id) === 'up' ? onTop : ownReach;
     const words = [
       below > ownReach ? `${metresText(below)} below truss` : '',
       -below > highest ? `${metresText(-below)} above ${truss.isDrawn ? 'underside' : 'truss'}` : '',

@@ -15,7 +15,9 @@ import { sideTowards } from './stage-sides';
 // hands can aim, a rigger has to know where its light goes.
 
 /** Beyond the four sides of the stage, clockwise as on a plan. */
-const ways = ['to the audience', 'to stage left', 'upstage', 'to stage right', 'up', 'down'] as const;
+export const ways = ['to the audience', 'to stage left', 'upstage', 'to stage right', 'up', 'down'] as const;
+
+export type Way = (typeof ways)[number];
 
 export interface Fronts {
   /** For the sheet. */
@@ -41,7 +43,7 @@ export function frontsOfLamps(
   const looks = placed.flatMap(({ fixture, entry }): Look[] => {
     const type = types.get(fixture.personalityId);
     if (!entry || !type) return [];
-    const isHead = type.attributes.some(({ key }) => key === 'pan' || key === 'tilt');
+    const isHead = isMovingHead(type);
     const look = isHead ? front : lightOf(type);
     if (!look) return [];
     const turned = fixtureRotation3D(entry);
@@ -79,6 +81,9 @@ const noteOnHead =
     return [id, isOpposite ? 'Other way round' : `Front ${ways[way]}`] as const;
   };
 
+export const isMovingHead = ({ attributes }: Pick<Personality, 'attributes'>) =>
+  attributes.some(({ key }) => key === 'pan' || key === 'tilt');
+
 /** Files of lamps show their front to the audience as long as nobody has turned them. */
 const front: Vector3 = { x: 0, y: 0, z: 1 };
 
@@ -98,7 +103,7 @@ const lightOf = memoised((type: Personality): Vector3 | undefined => {
 });
 
 /** What is within so many degrees of straight up or down looks to no side. */
-function wayOf({ x, y, z }: Vector3, steep: number, rotation: number): number {
+export function wayOf({ x, y, z }: Vector3, steep: number, rotation: number): number {
   if (Math.hypot(x, z) < Math.abs(y) * Math.tan((steep / 180) * Math.PI)) return y > 0 ? 4 : 5;
   return sideTowards((Math.atan2(x, z) / Math.PI) * 180, rotation);
 }

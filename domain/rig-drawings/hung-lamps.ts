@@ -11,7 +11,7 @@ import { heightOverFloor, highestStand } from '../stage/stands';
 import { isSteel } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 import { isAssumedTruss, trussOfLamps, waysFromTruss } from './drop-pipes';
-import { type Fronts, frontsOfLamps } from './fronts';
+import { type Fronts, frontsOfLamps, type Way } from './fronts';
 import {
   alignFixturesToPosition,
   depthOnTruss,
@@ -21,8 +21,8 @@ import {
   type PositionGeometry,
   positionGeometry,
 } from './hanging-positions';
+import { bodiesOfLamps } from './lamp-bodies';
 import { type PlacedShow, placeFixtures } from './placed-fixtures';
-import { uprightLamps } from './upright-lamps';
 import { drawingFixtures } from './visibility';
 
 // Where the lamps of a position hang on it, and which are not there yet.
@@ -40,8 +40,8 @@ export interface HungLamps {
   chords: ReadonlyMap<string, TrussChord>;
   /** Those that are not there yet. */
   elsewhere: ReadonlySet<string>;
-  /** Those whose bodies are above what they are mounted on. */
-  upright: ReadonlySet<string>;
+  /** Where their bodies are, seen from what they are mounted on; nothing for those that hang. */
+  bodies: ReadonlyMap<string, Way>;
   /** What a rigger has to bring for lamps that don't hang on the truss itself. */
   waysFromTruss: ReadonlyMap<string, readonly string[]>;
   fronts: Fronts;
@@ -55,11 +55,11 @@ export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
   const { geometry, placed, aligned, elsewhere } = lamps;
   const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
   const truss = trussOfLamps(show, position, placed);
-  const upright = uprightLamps(show, truss, placed);
+  const bodies = bodiesOfLamps(show, truss, geometry, placed);
   return {
     ...lamps,
-    upright,
-    waysFromTruss: waysFromTruss(truss, position, placed, aligned, upright),
+    bodies,
+    waysFromTruss: waysFromTruss(truss, position, placed, aligned, bodies),
     fronts: frontsOfLamps(show, position, geometry, hung),
     isAssumed: isAssumedTruss(position, truss?.isDrawn ?? false),
   };
@@ -125,7 +125,7 @@ function findLamps(
   show: PlacedShow,
   position: PatchLocation,
   fixtures: readonly Fixture[],
-): Omit<HungLamps, 'upright' | 'waysFromTruss' | 'fronts' | 'isAssumed'> {
+): Omit<HungLamps, 'bodies' | 'waysFromTruss' | 'fronts' | 'isAssumed'> {
   const placed = placeFixtures(show, fixtures);
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(geometry, placed);

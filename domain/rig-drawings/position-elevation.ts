@@ -116,7 +116,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
           ...(settings.showFixtureId ? [{ role: 'number' as const, text: `#${fixture.fixtureNumber}` }] : []),
           { role: 'height', text: hung.fronts.notes.get(fixture.id) ?? '' },
         ],
-        side: isBoom ? 'beside' : isOnFloor || hung.upright.has(fixture.id) ? 'above' : 'below',
+        side: isBoom ? 'beside' : isOnFloor || hung.bodies.get(fixture.id) === 'up' ? 'above' : 'below',
         lamp: middleOf(withNumber(outline)),
       })),
       settings.labelSizeMm,

@@ -65,7 +65,7 @@ const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
 export function createLampNotes(
   show: Pick<Show, 'personalities' | 'patchLocations' | 'powerSources' | 'sceneObjects'> & Pick<RigShow, 'rigDrawings'>,
   { name: position, layoutType }: PatchLocation,
-  { placed, elsewhere, upright, fronts, waysFromTruss }: HungLamps,
+  { placed, elsewhere, bodies, fronts, waysFromTruss }: HungLamps,
 ): (fixture: Fixture) => string[] {
   // From below, the lamps of a boom hide each other, and one on a stand looks like one on the floor.
   const heightOf = ({ world }: PlacedFixture) => {
@@ -73,8 +73,11 @@ export function createLampNotes(
     return isFloorLayoutType(layoutType) ? heightOfStand(show, world) : [];
   };
   const heights = new Map(placed.map((lamp) => [lamp.fixture.id, heightOf(lamp)]));
-  // And one on top of a truss looks like one under it.
-  const isOnTop = (id: string) => isTrussLayoutType(layoutType) && upright.has(id);
+  // Nor does one see there which way up a lamp is mounted. On a floor they all stand.
+  const mountingOf = (id: string) => {
+    const body = isFloorLayoutType(layoutType) ? undefined : bodies.get(id);
+    return body === 'up' ? 'Stands upright' : body && `Body ${body}`;
+  };
   const typeNames = new Set(show.personalities.flatMap(({ model }) => [model, shortModelName(model)]));
   // A lamp that moves to another position keeps its circuit, and somebody has to know.
   const others = new Set(show.patchLocations.map(({ name }) => name));
@@ -86,7 +89,7 @@ export function createLampNotes(
     const isThere = !elsewhere.has(id);
     const notes = [
       ...(isThere ? (heights.get(id) ?? []) : [`${stillToBePlaced} on ${position}`]),
-      isThere && isOnTop(id) && 'Stands upright',
+      isThere && mountingOf(id),
       ...((isThere && waysFromTruss.get(id)) || []),
       fronts.notes.get(id),
       others.has(supply) && `Power is on ${supply}`,

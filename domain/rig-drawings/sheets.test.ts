@@ -599,6 +599,36 @@ describe('the sheets of a position', () => {
     expect(upright.map((label) => />(#\d+)</.exec(label)?.[1]).sort()).toEqual(standing);
   });
 
+  it.each([
+    ['hangs', {}, undefined, undefined],
+    ['hangs, tilted a little', { z: 40 }, undefined, undefined],
+    ['stands', { x: 180 }, undefined, 'Stands upright'],
+    ['is clamped sideways', { z: 90 }, undefined, 'Body to stage left'],
+    ['is clamped to the other side', { y: 180, z: 90 }, undefined, 'Body to stage right'],
+    ['is clamped to the back', { x: 90 }, undefined, 'Body upstage'],
+    ['is clamped to the front', { x: -90 }, undefined, 'Body to the audience'],
+    ['hangs, and is drawn standing', { x: 180 }, lampWithLight(0.2, 0), undefined],
+    ['stands, and is drawn so', {}, lampWithLight(0.2, 0), 'Stands upright'],
+    ['is clamped sideways, and is drawn standing', { z: 90 }, lampWithLight(0.2, 0), 'Body to stage right'],
+  ])('say on trusses and booms which way up a moving head is mounted that %s', (_, turned, metadata, note) => {
+    const show = testRig();
+    if (metadata) show.personalities = show.personalities.map((type) => ({ ...type, metadata }) as never);
+    Object.assign(show.fixtures.find(({ id }) => id === 'lamp-9') ?? {}, { mvrUuid: 'planned' });
+    for (const { fixtures } of show.visualiserLayouts) {
+      const position3D = { ...fixtures['lamp-9']?.position3D, y: 6.8 };
+      Object.assign(fixtures['lamp-9'] ?? {}, { position3D, rotation3D: { x: 0, y: 0, z: 0, ...turned } });
+    }
+    const position = show.patchLocations.find(({ id }) => id === 'position-2');
+    for (const layoutType of ['straight-truss', 'vertical-boom'] as const) {
+      Object.assign(position ?? {}, { layoutType });
+      const { svg } = sheetOf(stripShowForRigWorker(show), 'position-2');
+      const labels = svg.split('class="fixture-legend"').slice(1);
+      const label = labels.find((text) => text.includes('>#9<'));
+      expect(label).toBeDefined();
+      expect(/>(Stands upright|Body [^<]+)</.exec(label ?? '')?.[1]).toBe(note);
+    }
+  });
+
   it('say how far along a lamp hangs, whether the other way round, and what its name and its circuit leave open', () => {
     const show = testRig();
     for (const { fixtures } of show.visualiserLayouts) {
