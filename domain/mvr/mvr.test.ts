@@ -134,6 +134,8 @@ describe('reading a scene file', () => {
     ['SceneObject', 'Stairs', 'stairs'],
     ['Support', 'Stage', 'truss'],
     ['SceneObject', 'Bu\u0308hne', 'stage'],
+    ['SceneObject', 'Toneelvloer', 'stage'],
+    ['SceneObject', 'Suelo del escenario', 'stage'],
     ['SceneObject', 'Sol de salle', 'floor'],
     ['SceneObject', 'Rideau de scène', 'scenery'],
     ['SceneObject', 'Solo', 'scenery'],

@@ -11,6 +11,10 @@ const namedKinds: readonly [RegExp, SceneObjectKind][] = [
   [/\b(barrier|barricade)s?\b/, 'barrier'],
   [/\bfloors?\b/, 'floor'],
   [/\b(stage|deck|platform|riser)s?\b/, 'stage'],
+  [
+    /^(b(ü|ue)hnenboden|(toneel|podium)vloer|(sol|suelo|pavimento) del? (scène|escenario|palco(scenico)?))(?!\p{L})/u,
+    'stage',
+  ],
   // Elsewhere in a name these say where something belongs, such as a "rideau de scène".
   [/^((saal|hallen|fu(ß|ss))?boden|sol|(zaal)?vloer|suelo|pavimento)(?!\p{L})/u, 'floor'],
   [/^((haupt)?b(ü|ue)hne|plateau|scène|podium|toneel|escenario|palco|palcoscenico)(?!\p{L})/u, 'stage'],
