@@ -10,6 +10,7 @@ import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { byId } from '../show/show-index';
+import { leaveGaps } from '../stage/gaps';
 import { activePlacements } from '../stage/shown-layout';
 import {
   ChannelMap,
@@ -103,6 +104,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
         if (next) Object.assign(fixture, next);
       }
       if (moves) matchUniverses(draft);
+      if ('locationId' in change) leaveGaps(draft, show.fixtures);
     },
   };
 }

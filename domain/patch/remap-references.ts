@@ -38,6 +38,10 @@ export function remapFixtureReferences(
     master.fixtureIds = ids(master.fixtureIds);
     master.excludedFixtureIds = ids(master.excludedFixtureIds);
   }
+  // Copies look for places of their own.
+  for (const location of keepSources ? [] : show.patchLocations) {
+    if (location.slots) location.slots = ids(location.slots);
+  }
   for (const effect of allEffects(show)) {
     effect.fixtureIds = remapFixtureIds(effect.fixtureIds, remapping, (target, replacement, source) =>
       cellTargetOn(target, source, replacement, remapping.types),

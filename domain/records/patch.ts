@@ -80,6 +80,8 @@ export interface PatchLocation {
   visualiserX?: number;
   visualiserY?: number;
   visualiserRotation?: number;
+  /** The fixtures along it as they hung when one of them left: an empty id is a gap. */
+  slots?: string[];
 }
 
 export type MappingReason = 'key' | 'gdtf' | 'name' | 'group' | 'colour-model';

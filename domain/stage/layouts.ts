@@ -6,6 +6,7 @@ import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
+import { withGaps } from './gaps';
 import { mirrorActiveLayout } from './location-objects';
 import { defaultFixturePosition2D } from './placement';
 import { autoPositionFixturesOnLocations } from './positioning';
@@ -69,7 +70,12 @@ function placeAll(stage: Stage, layout: Layout, before: Placements = layout.fixt
   if (unplaced.length + standing.length === 0) return layout.fixtures;
   const locationIds = new Set(unplaced.flatMap(({ locationId }) => locationId ?? []));
   const hung: Layout = { ...layout, fixtures: copyRecord(layout.fixtures) };
-  const trial = { ...stage, visualiserLayouts: [hung], activeVisualiserLayoutId: hung.id } as Show;
+  const trial = {
+    ...stage,
+    fixtures: withGaps(stage),
+    visualiserLayouts: [hung],
+    activeVisualiserLayoutId: hung.id,
+  } as Show;
   if (locationIds.size > 0) autoPositionFixturesOnLocations(trial, [...locationIds]);
   const places = new Map(fixtures.map(({ id }, place) => [id, place]));
   const placements = copyRecord(layout.fixtures);

@@ -10,6 +10,7 @@ import {
   type FixtureTransformChange,
   transformMove,
 } from '../../../domain/stage/fixture-transform';
+import { leaveGaps } from '../../../domain/stage/gaps';
 import { mirrorActiveLayout } from '../../../domain/stage/location-objects';
 import type { DistributionMode } from '../../../domain/stage/positioning';
 import { shownLayout } from '../../../domain/stage/shown-layout';
@@ -49,6 +50,7 @@ export function updateFixtureTransforms(
         const [fixture, fields] = [own.has(id) ? draft.fixtures[index] : undefined, own.get(id)];
         if (fixture && fields) classifyFixture(fixture, show, fields);
       }
+      leaveGaps(draft, show.fixtures);
     }
     place?.(draft);
   };

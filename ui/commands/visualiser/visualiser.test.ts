@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { turnedMatrix } from '../../../domain/core/matrix';
+import { replaceFixtures } from '../../../domain/patch/exchange-fixtures';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout } from '../../../domain/records/visualiser';
 import type { MavrinDevice } from '../../../domain/remote/devices';
@@ -10,6 +12,7 @@ import { createPatchLocation } from '../../../domain/stage/locations';
 import { shownLayout } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, editShow, type TestApp } from '../../app/testing';
+import { removeFixtures } from '../modes/delete/fixtures';
 import { updateFixtures } from '../patch/fixtures';
 import { toggleHighlight } from '../programmer/highlight';
 import { handleMavrinCommand } from '../remote/commands';
@@ -63,6 +66,41 @@ test('lamps that nobody has placed hang on their truss, and each drag is one und
   app.window.setState({ locked: true });
   shiftFixtures(app, { ids: new Set(['a']), way: { x: 1, y: 0 }, turn: 0 });
   expect(placeOf(app, 'a')?.x).toBe(25);
+});
+
+test('lamps stay where they hang when others leave their truss, and the next ones fill the gaps', () => {
+  const app = rig();
+  editShow(app, (show) => void show.patchLocations.push({ ...createPatchLocation(2), id: 'other' }));
+  app.clock.advance(1000);
+  const across = () => showOf(app).fixtures.map(({ id }) => `${id} ${Math.round(placeOf(app, id)?.x ?? 0)}`);
+  const [first] = showOf(app).fixtures;
+  const patch = (id: string, fixtureNumber: number) =>
+    editShow(app, ({ fixtures }) => void fixtures.push({ ...first, id, fixtureNumber } as Fixture));
+
+  updateFixtures(app, ['a'], { locationId: 'other' });
+  expect(across()).toEqual(['a 50', 'b 50', 'c 75']);
+  app.clock.advance(1000);
+  updateFixtureTransforms(app, [{ id: 'b', locationId: 'other' }]);
+  expect(across()).toEqual(['a 30', 'b 70', 'c 75']);
+  undoShow(app);
+  undoShow(app);
+  expect(across()).toEqual(['a 25', 'b 50', 'c 75']);
+
+  editShow(app, (show) => removeFixtures(show, new Set(['b'])));
+  expect(across()).toEqual(['a 25', 'c 75']);
+  editShow(app, (show) => {
+    const leaving = showOf(app).fixtures.filter(({ id }) => id === 'c');
+    replaceFixtures(
+      show,
+      leaving,
+      leaving.map((lamp) => ({ ...lamp, id: 'new' })),
+    );
+  });
+  expect(across()).toEqual(['a 25', 'new 75']);
+  patch('d', 4);
+  expect(across()).toEqual(['a 25', 'new 75', 'd 50']);
+  patch('e', 5);
+  expect(across()).toEqual(['a 25', 'new 42', 'd 58', 'e 75']);
 });
 
 test('a lamp hangs on the chord where somebody puts it, and goes to the one that somebody chooses', () => {

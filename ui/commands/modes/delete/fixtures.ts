@@ -6,6 +6,7 @@ import { withoutEffectTargets } from '../../../../domain/programmer/effect-targe
 import type { FixtureExchange } from '../../../../domain/records/patch';
 import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId } from '../../../../domain/show/show-index';
+import { leaveGaps } from '../../../../domain/stage/gaps';
 import { mirrorActiveLayout } from '../../../../domain/stage/location-objects';
 import type { App } from '../../../app/app';
 import { cancelProgrammerFade, updateProgrammer } from '../../../app/programmer-changes';
@@ -15,7 +16,9 @@ export function removeFixtures(show: Show, ids: ReadonlySet<string>): void {
   const goes = (targetId: string) => ids.has(baseFixtureId(targetId));
   const without = (targetIds: string[]) => (targetIds.some(goes) ? targetIds.filter((id) => !goes(id)) : targetIds);
 
+  const former = snapshot(show.fixtures);
   show.fixtures = show.fixtures.filter((fixture) => !ids.has(fixture.id));
+  leaveGaps(show, former);
   matchUniverses(show);
   show.fixtureSelectionOrder = without(show.fixtureSelectionOrder);
   show.fixtureExchanges = show.fixtureExchanges.flatMap((exchange) => withoutReplacements(exchange, ids));
