@@ -5,11 +5,14 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
-import { endsOfBoom, isThere, steelOfLocation } from '../stage/steel';
-import { isBoom, type PositionGeometry } from './hanging-positions';
+import { endsOfBoom, endsOfSteel, isThere, steelOfLocation } from '../stage/steel';
+import { isTrussLayoutType } from '../stage/trusses';
+import { isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
 import { heightText, metresText } from './heights';
 import { type HungLamps, stagesOf } from './hung-lamps';
+import { heightOfMost } from './placed-fixtures';
 import { runsAcross } from './stage-sides';
+import { extentOf } from './svg';
 
 // Where things hang and stand, as a tape tells it from the edges of the stage.
 
@@ -21,13 +24,27 @@ export function describePosition(
 ): string[] {
   if (!isThere(show, position, placed.length > 0)) return ['No truss and no lamps here'];
   const place = placeOfPosition(show, position, geometry);
-  const assumed = isAssumed ? ['Truss assumed'] : [];
-  if (isTurned(geometry)) return [...place.map(capitalise), ...assumed];
+  const truss = isAssumed ? ['Truss assumed'] : trimOfSteel(show, position, placed);
+  if (isTurned(geometry)) return [...place.map(capitalise), ...truss];
   if (isBoom(position)) {
     const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
     if (hangs) return [[`Hangs from ${low.toFixed(2)} to ${heightText(show, high)}`, ...place].join(', ')];
   }
-  return [...(place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : []), ...assumed];
+  return [...(place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : []), ...truss];
+}
+
+/** The height to set. Two trusses that hang side by side look alike on the elevation of the whole rig. */
+function trimOfSteel(
+  show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
+  position: PatchLocation,
+  placed: readonly PlacedFixture[],
+): string[] {
+  if (!isTrussLayoutType(position.layoutType)) return [];
+  const [piece, ...others] = steelOfLocation(show, position, heightOfMost(placed, 0));
+  if (!piece) return [];
+  const [low, high] = extentOf(endsOfSteel([piece, ...others]).map((end) => end.low.y));
+  // One that slopes has the heights of its ends on its elevation.
+  return high - low < 0.01 ? [`Trim ${heightText(show, low)}`] : [];
 }
 
 /**

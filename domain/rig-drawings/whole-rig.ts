@@ -29,7 +29,7 @@ import {
 } from './structures';
 import { type Box, drawLine, drawText, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } from './symbols';
-import { cutToWidth, estimateTextWidth } from './text-fit';
+import { cutInMiddle, estimateTextWidth } from './text-fit';
 import { drawingFixtures, drawingSceneObjects, wholeRigElevationId, wholeRigPlanId } from './visibility';
 
 /** Where everything is, in metres of the stage. */
@@ -434,7 +434,7 @@ function drawTrimDimension(
   // Two trusses can hang so close above each other that the arrow alone doesn't tell whose height it is.
   const height = `TRIM ${told}`;
   const rest = Math.max(10, ground - y - 8 - estimateTextWidth(height, 2.4));
-  const words = name ? `${height} · ${cutToWidth(name, rest, 2.4)}` : height;
+  const words = name ? `${height} · ${cutInMiddle(name, rest, 2.4)}` : height;
   // In the middle of its line, or lower where a lamp is. Beside a short line it keeps off the ground.
   const length = estimateTextWidth(words, 2.4);
   const textAt = (middle: number) => ({ x: x + 0.4, y: middle - length / 2, width: 2, height: length });
