@@ -32,8 +32,8 @@ export function phaseOf(cueList: CueList, time: number, fade?: LastFade): CueLis
 /** A list in its release. A GO ends that only when it brings a cue: a song may have to reach its first one. */
 export function releasedList(cueList: CueList, time: number, fade: LastFade | undefined): CueList | undefined {
   if (isReleasing(cueList)) return cueList;
-  const isWaiting = cueList.active && !activeCueListState(cueList, time);
-  return isWaiting && fade && isRelease(fade.phase) ? fade.began : undefined;
+  if (!fade || !isRelease(fade.phase) || !cueList.active) return undefined;
+  return activeCueListState(cueList, time) ? undefined : fade.began;
 }
 
 const stepPhase = (id: string) => `step ${id}`;

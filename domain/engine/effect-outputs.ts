@@ -5,13 +5,13 @@ import { effectOutputAttributes, resolveEffectTargets } from '../effects/targets
 import { isColourMixKey, isSubtractiveKey } from '../fixtures/attributes';
 import { fixtureUnits } from '../fixtures/fixture-units';
 import { laserCells } from '../fixtures/lasers';
-import type { Cue, CueValues } from '../records/cues';
+import type { Cue, CueList, CueValues } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
 import type { Attribute } from '../records/fixture-types';
 import type { Show } from '../records/show';
 import { showIndex, type Target } from '../show/show-index';
 import { isLightOrColour } from './attributes';
-import type { TrackedValues } from './tracking';
+import { type TrackedValues, trackCueListValues, trackedCueListEffects } from './tracking';
 
 /** An attribute that an effect moves, and whose it is. */
 export interface DrivenAttribute {
@@ -82,6 +82,20 @@ export function isTakenOver(
 ): boolean {
   const setBy = (key: string) => origins[target.id]?.[key] ?? origins[target.fixture.id]?.[key] ?? -1;
   return Math.max(setBy(attribute.key), setBy(output)) > originStepIndex && isLightOrColour(attribute);
+}
+
+/** What effects from earlier steps, or from this one, still drive in a step. */
+export function drivenInStep(
+  show: Show,
+  cueList: CueList,
+  place: number,
+  isMeant: (originStepIndex: number) => boolean,
+) {
+  const values = trackCueListValues(cueList, place);
+  return trackedCueListEffects(cueList, place).flatMap(({ effect, originStepIndex }) => {
+    if (!effect.enabled || !isMeant(originStepIndex)) return [];
+    return drivenBy(show, effect).filter((driven) => !isTakenOver(values, originStepIndex, driven));
+  });
 }
 
 /** A chase, a pulse: it moves levels. */

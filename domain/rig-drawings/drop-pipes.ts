@@ -20,7 +20,7 @@ export interface Truss {
   isDrawn: boolean;
   /** Metres from its underside to its top. */
   depth: number;
-  undersideAt(point: PlacedFixture['world']): number;
+  undersideAt(point: { x: number; z: number }): number;
 }
 
 /** Whether only the lamps of a plan tell how long a truss is, and how high it hangs. */

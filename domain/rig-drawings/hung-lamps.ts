@@ -10,7 +10,7 @@ import { activePlacements } from '../stage/shown-layout';
 import { heightOverFloor, highestStand } from '../stage/stands';
 import { isSteel } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
-import { isAssumedTruss, trussOfLamps, waysFromTruss } from './drop-pipes';
+import { type Truss, trussOfLamps, waysFromTruss } from './drop-pipes';
 import { type Fronts, frontsOfLamps, type Way } from './fronts';
 import {
   alignFixturesToPosition,
@@ -45,8 +45,8 @@ export interface HungLamps {
   /** What a rigger has to bring for lamps that don't hang on the truss itself. */
   waysFromTruss: ReadonlyMap<string, readonly string[]>;
   fronts: Fronts;
-  /** The plan has no truss here. */
-  isAssumed: boolean;
+  /** For trusses. */
+  truss: Truss | undefined;
 }
 
 /** From above and from the front a position says the same of its lamps. */
@@ -58,10 +58,10 @@ export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
   const bodies = bodiesOfLamps(show, truss, geometry, placed);
   return {
     ...lamps,
+    truss,
     bodies,
     waysFromTruss: waysFromTruss(truss, position, placed, aligned, bodies),
     fronts: frontsOfLamps(show, position, geometry, hung),
-    isAssumed: isAssumedTruss(position, truss?.isDrawn ?? false),
   };
 }
 
@@ -125,7 +125,7 @@ function findLamps(
   show: PlacedShow,
   position: PatchLocation,
   fixtures: readonly Fixture[],
-): Omit<HungLamps, 'bodies' | 'waysFromTruss' | 'fronts' | 'isAssumed'> {
+): Omit<HungLamps, 'bodies' | 'waysFromTruss' | 'fronts' | 'truss'> {
   const placed = placeFixtures(show, fixtures);
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(geometry, placed);

@@ -5,12 +5,11 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
-import { endsOfBoom, endsOfSteel, isThere, steelOfLocation } from '../stage/steel';
-import { isTrussLayoutType } from '../stage/trusses';
-import { isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
+import { endsOfBoom, isThere, steelOfLocation } from '../stage/steel';
+import { isAssumedTruss, type Truss } from './drop-pipes';
+import { isBoom, type PositionGeometry } from './hanging-positions';
 import { heightText, metresText } from './heights';
 import { type HungLamps, stagesOf } from './hung-lamps';
-import { heightOfMost } from './placed-fixtures';
 import { runsAcross } from './stage-sides';
 import { extentOf } from './svg';
 
@@ -20,29 +19,29 @@ import { extentOf } from './svg';
 export function describePosition(
   show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
   position: PatchLocation,
-  { geometry, placed, isAssumed }: Pick<HungLamps, 'geometry' | 'placed' | 'isAssumed'>,
+  { geometry, placed, truss }: Pick<HungLamps, 'geometry' | 'placed' | 'truss'>,
 ): string[] {
   if (!isThere(show, position, placed.length > 0)) return ['No truss and no lamps here'];
   const place = placeOfPosition(show, position, geometry);
-  const truss = isAssumed ? ['Truss assumed'] : trimOfSteel(show, position, placed);
-  if (isTurned(geometry)) return [...place.map(capitalise), ...truss];
+  const trim = describeTrim(show, position, geometry, truss);
+  if (isTurned(geometry)) return [...place.map(capitalise), ...trim];
   if (isBoom(position)) {
     const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
     if (hangs) return [[`Hangs from ${low.toFixed(2)} to ${heightText(show, high)}`, ...place].join(', ')];
   }
-  return [...(place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : []), ...truss];
+  return [...(place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : []), ...trim];
 }
 
 /** The height to set. Two trusses that hang side by side look alike on the elevation of the whole rig. */
-function trimOfSteel(
-  show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
+function describeTrim(
+  show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
-  placed: readonly PlacedFixture[],
+  { start, end }: PositionGeometry,
+  truss: Truss | undefined,
 ): string[] {
-  if (!isTrussLayoutType(position.layoutType)) return [];
-  const [piece, ...others] = steelOfLocation(show, position, heightOfMost(placed, 0));
-  if (!piece) return [];
-  const [low, high] = extentOf(endsOfSteel([piece, ...others]).map((end) => end.low.y));
+  if (isAssumedTruss(position, truss?.isDrawn ?? false)) return ['Truss assumed'];
+  if (!truss?.isDrawn) return [];
+  const [low, high] = extentOf([start, end].map(truss.undersideAt));
   // One that slopes has the heights of its ends on its elevation.
   return high - low < 0.01 ? [`Trim ${heightText(show, low)}`] : [];
 }

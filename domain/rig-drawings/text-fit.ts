@@ -73,23 +73,20 @@ function cutText(text: string, most: number): string {
   return cut;
 }
 
-/** Names of trusses differ at their beginning or at their end: both stay. */
-export function cutInMiddle(name: string, width: number, fontSize: number): string {
-  if (estimateTextWidth(name, fontSize) <= width) return name;
-  const letters = [...name];
-  const kept = Math.max(2, Math.floor((width / estimateTextWidth(name, fontSize)) * letters.length) - 1);
-  const end = Math.floor(kept / 2);
-  return `${letters
-    .slice(0, kept - end)
-    .join('')
-    .trimEnd()}…${letters.slice(-end).join('').trimStart()}`;
-}
-
 /** One line of a text. What is too long for its width ends in dots. */
 export function cutToWidth(text: string, width: number, fontSize: number): string {
   const line = text.replace(/\s+/g, ' ');
   const most = width / (0.62 * fontSize);
   return lettersRoom(line) > most + 0.01 ? `${cutText(line, most - 1)}…` : line;
+}
+
+/** Names of trusses differ at their beginning or at their end: both stay. */
+export function cutInMiddle(name: string, width: number, fontSize: number): string {
+  const cut = cutToWidth(name, width, fontSize);
+  if (!cut.endsWith('…')) return cut;
+  const letters = [...cut.slice(0, -1)];
+  const end = Math.max(1, Math.floor(letters.length / 2));
+  return `${letters.slice(0, -end).join('').trimEnd()}…${[...name].slice(-end).join('').trimStart()}`;
 }
 
 /** Nobody reads smaller letters on paper. */

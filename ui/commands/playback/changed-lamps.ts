@@ -1,12 +1,12 @@
 import { counted } from '../../../domain/core/text';
 import { currentStepIndex } from '../../../domain/cues/cue-timing';
+import { drivenInStep } from '../../../domain/engine/effect-outputs';
 import { trackedStepValues } from '../../../domain/engine/tracking';
 import { loweredHandle } from '../../../domain/playback/list-handles';
 import type { CueList, CueValues } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
 import { baseFixtureId, byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
-import { drivenInStep } from '../programmer/record/notes';
 import { isLitIn } from './lit-in-look';
 
 interface Look {

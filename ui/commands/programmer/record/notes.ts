@@ -8,13 +8,13 @@ import { isLightOrColour } from '../../../../domain/engine/attributes';
 import {
   type DrivenAttribute,
   drivenBy,
+  drivenInStep,
   isDimming,
-  isTakenOver,
   litTargets,
   outputKeys,
   withEffectColours,
 } from '../../../../domain/engine/effect-outputs';
-import { trackCueListValues, trackedCueListEffects } from '../../../../domain/engine/tracking';
+import { trackCueListValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
 import { paletteValuesToRecord } from '../../../../domain/palettes/recording';
 import { allStoredCues } from '../../../../domain/patch/transfer-values';
@@ -29,7 +29,7 @@ import { baseFixtureId, byId, fixturePersonality, targetAttribute } from '../../
 import { whatIsMissing } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
 import { latestOutput } from '../../../app/output/latest-output';
-import { findMissingParts, listed, type TracksFrom } from '../../playback/held-looks';
+import { findMissingParts, listed, type TracksFrom } from '../../playback/missing-parts';
 import { tellOnce } from '../../playback/say-once';
 import { needsFadeToFader } from '../../playback/thrown-lamps';
 import { isSomethingToClear } from '../clear';
@@ -100,20 +100,6 @@ function firstTwo(notes: readonly (() => string)[]): string {
   const said: string[] = [];
   for (const note of notes) if (said.length < 2) said.push(...[note()].filter(Boolean));
   return said.join('');
-}
-
-/** What effects from earlier steps, or from this one, still drive in a step. */
-export function drivenInStep(
-  show: Show,
-  cueList: CueList,
-  place: number,
-  isMeant: (originStepIndex: number) => boolean,
-) {
-  const values = trackCueListValues(cueList, place);
-  return trackedCueListEffects(cueList, place).flatMap(({ effect, originStepIndex }) => {
-    if (!effect.enabled || !isMeant(originStepIndex)) return [];
-    return drivenBy(show, effect).filter((driven) => !isTakenOver(values, originStepIndex, driven));
-  });
 }
 
 /** Between two cues, an effect also runs over the ones that follow, as far as they leave its lamps alone. */

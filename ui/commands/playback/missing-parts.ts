@@ -1,0 +1,163 @@
+import { storedLevel } from '../../../domain/cues/stored-level';
+import { resolvePaletteValue } from '../../../domain/engine/palette-values';
+import { allCellTargetIds, allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
+import type { Cue, CueValues } from '../../../domain/records/cues';
+import type { Attribute } from '../../../domain/records/fixture-types';
+import type { ChannelSource } from '../../../domain/records/light';
+import type { Fixture } from '../../../domain/records/patch';
+import { baseFixtureId, fixturePersonality } from '../../../domain/show/show-index';
+import { activeGobosFromDmx } from '../../../domain/visualiser/beam-from-dmx';
+import { whatIsMissing } from '../../../domain/visualiser/display-colour';
+import type { ReadPercent } from '../../../domain/visualiser/light-from-dmx';
+import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
+import { drivingSource } from '../programmer/driving-source';
+import { leftSince } from './left-values';
+
+/** Whether what drives an attribute of a lamp now has nothing to do with the look. */
+type IsForeign = (driver: ChannelSource) => boolean;
+
+/** The earlier cue from which a value of the look tracks in; nothing for the look's own. */
+export type TracksFrom = (targetId: string, key: string) => Cue | undefined;
+
+interface MissingParts {
+  parts: string[];
+  fixtures: Fixture[];
+  /** The cues that give the lamps something else. Empty where nothing does. */
+  cues: Set<Cue>;
+  /** Each part in each lamp, and since when it has been left there. */
+  left: string[];
+}
+
+/**
+ * What lamps of a cue show at this moment and `values` don't give them, if those light them. Lamps that lack the same are
+ * together. What tracks in counts as missing where it differs from what is seen.
+ */
+export function findMissingParts(
+  app: App,
+  cue: Cue,
+  values: CueValues,
+  isForeign: IsForeign,
+  tracksFrom: TracksFrom = () => undefined,
+): MissingParts[] {
+  const found = new Map<string, MissingParts>();
+  const own = new Set(Object.keys(cue.values).map(baseFixtureId));
+  // The dimmer of many a moving head belongs to a cell.
+  const lit = new Set(
+    Object.keys(values)
+      .filter((id) => (storedLevel(values, id) ?? 0) > 0)
+      .map(baseFixtureId),
+  );
+  for (const fixture of app.show.getState().show.fixtures) {
+    const { id } = fixture;
+    const all = own.has(id) && lit.has(id) ? missingParts(app, fixture, values, isForeign, tracksFrom) : [];
+    for (const isReplaced of [false, true]) {
+      const missing = all.filter(({ cues }) => cues.length > 0 === isReplaced);
+      if (missing.length === 0) continue;
+      const parts = missing.map(({ part }) => part);
+      const name = `${parts} ${isReplaced}`;
+      const alike = found.get(name) ?? { parts, fixtures: [], cues: new Set(), left: [] };
+      alike.fixtures.push(fixture);
+      for (const each of missing.flatMap(({ cues }) => cues)) alike.cues.add(each);
+      alike.left.push(...missing.map(({ part, since }) => `${part} held in ${id} since ${since}`));
+      found.set(name, alike);
+    }
+  }
+  return [...found.values()];
+}
+
+export const listed = (parts: readonly string[], last = 'or') => parts.join(', ').replace(/, ([^,]*)$/, ` ${last} $1`);
+
+interface MissingPart {
+  part: string;
+  since: number;
+  cues: Cue[];
+}
+
+interface Replacement {
+  cue: Cue;
+  value: number;
+}
+
+/** What tracks in and isn't seen now. */
+function findReplacement(
+  app: App,
+  values: CueValues,
+  tracksFrom: TracksFrom,
+  targetId: string,
+  { key, homeValue }: Attribute,
+): Replacement | undefined {
+  const cue = tracksFrom(targetId, key);
+  const stored = values[targetId]?.[key];
+  if (!cue || !stored) return undefined;
+  const output = latestOutput(app);
+  // Effects move a lamp around its place.
+  const place = key === 'pan' || key === 'tilt' ? output.positionBase(targetId)?.[key] : undefined;
+  const now = place ?? output.storableValue(targetId, key) ?? homeValue;
+  const value = resolvePaletteValue(app.show.getState().show, targetId, key, stored);
+  return Math.abs(value - now) > 1 ? { cue, value } : undefined;
+}
+
+/** What the lamp begins with is only missed where an earlier cue replaces it. */
+function missingParts(
+  app: App,
+  fixture: Fixture,
+  values: CueValues,
+  isForeign: IsForeign,
+  tracksFrom: TracksFrom,
+): MissingPart[] {
+  const { show } = app.show.getState();
+  const output = latestOutput(app);
+  const personality = fixturePersonality(show, fixture);
+  const shown = ({ key, homeValue }: Attribute) => output.value(fixture.id, key) ?? homeValue;
+  const targets = ({ key }: Attribute) => [fixture.id, ...allCellTargetIds(fixture, personality, key)];
+  const inLook = (attribute: Attribute) => targets(attribute).filter((id) => values[id]?.[attribute.key]);
+  const isOwn = (attribute: Attribute) => inLook(attribute).some((id) => !tracksFrom(id, attribute.key));
+
+  const attributes = allPersonalityAttributes(personality);
+  const colours = attributes.filter(({ group }) => group === 'colour');
+  const wheels = attributes.filter(({ group }) => group === 'gobo');
+  const directions = attributes.filter(({ key }) => key === 'pan' || key === 'tilt');
+  const widths = attributes.filter(({ key }) => key === 'zoom' || key === 'iris');
+  /** Each with what tracks in instead. */
+  const left = new Map<Attribute, Replacement[]>();
+  for (const attribute of [...colours, ...wheels, ...directions, ...widths]) {
+    const held = inLook(attribute);
+    const replacements = held.flatMap((id) => findReplacement(app, values, tracksFrom, id, attribute) ?? []);
+    const isLost = held.length === 0 && Math.abs(shown(attribute) - attribute.homeValue) > 1;
+    if (!isLost && replacements.length === 0) continue;
+    const driver = drivingSource(show, output, fixture.id, attribute.key);
+    if (driver && isForeign(driver)) left.set(attribute, replacements);
+  }
+
+  const describe = (part: string, described: readonly Attribute[]): MissingPart => {
+    const times = described.flatMap((attribute) => targets(attribute).map((id) => leftSince(app, id, attribute.key)));
+    const cues = described.flatMap((attribute) => left.get(attribute) ?? []).map(({ cue }) => cue);
+    return { part, since: Math.max(...times), cues };
+  };
+  // Of a colour that is there in part, the rest has a name.
+  const missing = (part: string, all: readonly Attribute[]) => {
+    const some = all.filter((attribute) => left.has(attribute));
+    if (some.length === 0) return [];
+    return all.some(isOwn) ? some.map((each) => describe(each.name, [each])) : [describe(part, all)];
+  };
+  // Not every value of a wheel brings a gobo into the beam, and the cue may have one on another wheel.
+  const gobos = (read: ReadPercent) =>
+    activeGobosFromDmx(personality.attributes, read).map(({ wheel, slot }) => `${wheel}.${slot}`);
+  const played = (attribute: Attribute) => {
+    const replacements = left.get(attribute);
+    return replacements ? (replacements[0]?.value ?? attribute.homeValue) : shown(attribute);
+  };
+  const seen = (attribute: Attribute) =>
+    targets(attribute).flatMap((id) => output.value(id, attribute.key) ?? [])[0] ?? attribute.homeValue;
+  // One that is still black has no colour to lose.
+  const hasColour = whatIsMissing(personality, seen) !== 'colour';
+  const [now, then] = [gobos(shown), gobos(played)];
+  const isReplaced = wheels.some((wheel) => left.get(wheel)?.length) && `${now}` !== `${then}`;
+  return [
+    ...(hasColour ? missing('colour', colours) : []),
+    ...(isReplaced || (now.length > 0 && then.length === 0) ? [describe('gobo', wheels)] : []),
+    ...missing('beam width', widths),
+    ...missing('position', directions),
+  ];
+}
