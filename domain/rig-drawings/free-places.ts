@@ -46,6 +46,11 @@ export function freePlaces(frame: Box, taken: readonly Box[] = []): FreePlaces {
 /** The start of a line of text. */
 export type TextPlace = readonly [x: number, baseline: number];
 
+export const boxOfText = ([x, baseline]: TextPlace, width: number, fontSize: number): Box => ({
+  ...{ x, y: baseline - 0.8 * fontSize },
+  ...{ width, height: fontSize },
+});
+
 /** Writes a name at one of these places, the best one first. */
 export type WriteName = (words: string, ...places: readonly TextPlace[]) => string;
 
@@ -62,10 +67,9 @@ export function nameWriter(className: keyof typeof nameSizes, places: FreePlaces
     const text = cutToWidth(words, Math.min(longestName, frame.width - 2), fontSize);
     const width = estimateTextWidth(text, fontSize);
     const rightmost = frame.x + frame.width - 1 - width;
-    const [first, ...others] = wanted.map(([x, baseline]) => ({
-      ...{ x: Math.max(frame.x + 1, Math.min(x, rightmost)), y: baseline - 0.8 * fontSize },
-      ...{ width, height: fontSize },
-    }));
+    const [first, ...others] = wanted.map(([x, baseline]) =>
+      boxOfText([Math.max(frame.x + 1, Math.min(x, rightmost)), baseline], width, fontSize),
+    );
     // Things of one name that stand behind each other are named once.
     const namesakes = written.get(text) ?? [];
     if (!first || namesakes.some((other) => boxesOverlap(first, other, 0))) return '';

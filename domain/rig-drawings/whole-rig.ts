@@ -6,11 +6,11 @@ import { byId } from '../show/show-index';
 import { heightOfTopAt, sceneObjectWorldBounds } from '../stage/bounds';
 import { type BoomEnds, endsOfBoom, endsOfSteel, isSteel, isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
+import { type BarLine, halfBar, writeBarName } from './bar-names';
 import { isAssumedTruss } from './drop-pipes';
-import { type FreePlaces, freePlaces, nameWriter, type TextPlace, type WriteName } from './free-places';
+import { type FreePlaces, freePlaces, nameWriter } from './free-places';
 import { isBoom, type PlacedFixture, positionGeometry } from './hanging-positions';
 import { floorBelowZero, heightText, noteOnHeights } from './heights';
-import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
 import { fromBehind, hasOwnHeight, heightOfMost, placeFixtures } from './placed-fixtures';
 import { levelWay } from './places-on-stage';
@@ -175,56 +175,78 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
       const { box, toX, toY, mmPerMetre } = area;
       const ground = toY(0);
       const lamps = drawLamps(show, placed, 'elevation', area);
-      const writePosition = nameWriter('elevation-label', lamps.places);
+      lamps.places.take({ x: box.x, y: ground - 0.3, width: box.width, height: 0.6 });
       for (const bar of hung) {
         const [x, width] = [toX(bar.left), (bar.right - bar.left) * mmPerMetre];
         const { boom } = bar;
         if (boom) lamps.places.take({ x, width, y: toY(boom.high), height: toY(boom.low) - toY(boom.high) });
         else outlinesOf(bar, area).forEach(lamps.places.take);
       }
-      // The heights of trusses keep off the booms and what hangs on them.
+      // The heights of trusses keep off the booms and what hangs on them: beside one they would be its own.
       const heights = freePlaces(box);
       for (const { boom, placed: own, left, right } of hung) {
         if (!boom) continue;
         const reach = boomWidth / 2;
         const [from, to] = extentOf([left, right, ...own.flatMap(({ world: { x } }) => [x - reach, x + reach])]);
         const [top, foot] = [toY(boom.high), toY(boom.low)];
-        heights.take({ x: toX(from), y: top, width: (to - from) * mmPerMetre, height: foot - top });
+        heights.take({ x: toX(from) - 3, y: top, width: (to - from) * mmPerMetre + 6, height: foot - top });
       }
-      // Before the names, which have more places to choose from.
-      const drawTrim = (level: Level, index: number, name?: string, isAssumed = false) => {
+      const { places } = lamps;
+      // Of everything, also of the lines that show heights. Those may cross bars and lamps, but no words.
+      const clear: FreePlaces = {
+        frame: box,
+        isFree: (wanted) => places.isFree(wanted) && heights.isFree(wanted),
+        take(name) {
+          places.take(name);
+          heights.take(name);
+        },
+      };
+      const writePosition = nameWriter('elevation-label', clear);
+      const booms = hung.flatMap(({ position, left, right, boom }) => {
+        const place = { centre: (left + right) / 2, width: right - left };
+        return boom ? [drawBoom(position.name, { ...boom, ...place }, area, writePosition)] : [];
+      });
+      // Before the names of the trusses, which have more places to choose from.
+      const drawTrim = (level: Level, name?: string, isAssumed = false) => {
         const told = `${heightText(show, level.trim)}${isAssumed ? ' assumed' : ''}`;
-        return drawTrimDimension(level, told, index, name, area, heights, lamps.places);
+        return drawTrimDimension(level, told, name, area, heights, clear);
       };
       const trims = [
-        ...hung.flatMap((bar, index) =>
-          isTrussLayoutType(bar.position.layoutType) || bar.boom?.hangs
-            ? levelsOf(bar).map((level) =>
-                drawTrim(level, index, bar.position.name, isAssumedTruss(bar.position, bar.isOnTrim ?? false)),
-              )
-            : [],
-        ),
+        // The lowest first: the others have to pass them.
+        ...hung
+          .filter(({ position, boom }) => isTrussLayoutType(position.layoutType) || boom?.hangs)
+          .flatMap((bar) => levelsOf(bar).map((level) => ({ bar, level })))
+          .sort((one, other) => one.level.trim - other.level.trim)
+          .map(({ bar: { position, isOnTrim = false }, level }) =>
+            drawTrim(level, position.name, isAssumedTruss(position, isOnTrim)),
+          ),
         // Beside the whole rig: among walls and masking nobody could read them.
-        ...heightsWithoutPosition(show, placed).map((trim, index) =>
-          drawTrim({ trim, left, right }, hung.length + index),
-        ),
+        ...heightsWithoutPosition(show, placed).map((trim) => drawTrim({ trim, left, right })),
       ];
-      const bars = hung.map((bar) => {
-        const { position, left, right, boom } = bar;
-        if (boom) {
-          const place = { centre: (left + right) / 2, width: right - left };
-          return drawBoom(position.name, { ...boom, ...place }, area, writePosition);
-        }
-        const others = hung.filter((other) => other !== bar && !other.boom);
-        const outlines = others.flatMap((other) => outlinesOf(other, area));
-        return drawHungPosition(bar, area, trussStyle, writePosition, outlines);
-      });
-      const writeName = nameWriter('object-label', lamps.places);
+      const floors = hung.filter(({ position }) => isFloorLayoutType(position.layoutType));
+      const bars = hung.filter((bar) => !bar.boom && !floors.includes(bar));
+      const names = [
+        // Short ones have the fewest places for their names.
+        ...[...bars]
+          .sort((one, other) => one.right - one.left - (other.right - other.left))
+          .map((bar) => {
+            const others = hung.filter((other) => !other.boom && !isOneLine(other, bar));
+            const outlines = others.flatMap((other) => outlinesOf(other, area));
+            return writeBarName(bar.position.name, lineOf(bar, area), outlines, { places, clear }, writePosition);
+          }),
+        ...floors.map(({ position, left, trims: [height] }) => {
+          const [x, y] = [toX(left) + 1, toY(height)];
+          return writePosition(position.name, ...[-3.2, 5.2, -6.4, 8.4].map((down) => [x, y + down] as const));
+        }),
+      ];
+      const writeName = nameWriter('object-label', clear);
       return {
         drawing: [
           ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle, writeName)),
           drawLine(box.x + 2, ground, box.x + box.width - 2, ground, ' class="ground-line"'),
-          ...bars,
+          ...booms,
+          ...bars.map((bar) => drawBar(bar, area, trussStyle)),
+          ...names,
           ...trims,
           lamps.drawing,
         ].join('\n'),
@@ -336,11 +358,7 @@ function levelsOf({ left, right, trims: [start, end] }: HungPosition): Level[] {
   ];
 }
 
-/** Millimetres from the middle of a bar to its edges. */
-const halfBar = 1.1;
-
-/** The middle line of a bar on the paper. */
-function lineOf({ left, right, trims, isOnTrim }: HungPosition, { toX, toY }: DrawingArea) {
+function lineOf({ left, right, trims, isOnTrim }: HungPosition, { toX, toY }: DrawingArea): BarLine {
   const [y, endY] = trims.map((trim) => toY(trim) - (isOnTrim ? halfBar : 0)) as [number, number];
   return { left: toX(left), right: toX(right), y, endY };
 }
@@ -356,15 +374,14 @@ function outlinesOf(bar: HungPosition, area: DrawingArea): Box[] {
   }));
 }
 
+/** Bars behind each other at one height: from the front they are one line, with all their names. */
+const isOneLine = (one: HungPosition, other: HungPosition) =>
+  one.left < other.right &&
+  other.left < one.right &&
+  one.trims.every((trim, end) => Math.abs(trim - (other.trims[end] ?? 0)) < 0.01);
+
 /** A bar at its height. */
-function drawHungPosition(
-  hung: HungPosition,
-  area: DrawingArea,
-  trussStyle: RigDrawingSettings['trussStyle'],
-  writeName: WriteName,
-  others: readonly Box[],
-): string {
-  const { name } = hung.position;
+function drawBar(hung: HungPosition, area: DrawingArea, trussStyle: RigDrawingSettings['trussStyle']): string {
   const { left, right, y, endY } = lineOf(hung, area);
   const segments = Math.max(2, Math.ceil(hung.right - hung.left - 1e-6));
   const length = Math.hypot(right - left, endY - y);
@@ -381,43 +398,20 @@ function drawHungPosition(
             return linePath(x - offX, middle - offY, x + offX, middle + offY);
           }),
         ];
-  const bar = `<g class="elevation-position" fill="none" stroke="${steelColour}" stroke-width=".45"><path d="${lines.join('')}"/></g>`;
-  const beside = [-3.2, 5.2, -6.4, 8.4, -9.6, 11.6].map((down) => [left + 1, y + down] as const);
-  // Beyond lamps and the heights of other trusses.
-  const behind = [5, 9, 13, 17].map((far) => [right + far, endY + 1] as const);
-  // Over a truss that slopes there is room on the side to which it falls.
-  const back = endY < y ? estimateTextWidth(name, 2.7) : 0;
-  const over = (Math.abs(endY - y) < 1 ? [] : [0.25, 0.5, 0.75]).map(
-    (part) => [left + part * (right - left) - back, y + part * (endY - y) - 3.2] as const,
-  );
-  const width = estimateTextWidth(name, 2.7);
-  const before = [1.5, 5, 9, 13, 17].map((far) => [left - far - width, y + 1] as const);
-  // Beyond another truss it would name that one.
-  const isBeyond = ([x, baseline]: TextPlace) => {
-    const way = { x, width, y: Math.min(baseline, y + halfBar), height: Math.abs(baseline - y) - halfBar };
-    return others.some((other) => boxesOverlap(way, other, 0));
-  };
-  const farther = beside.slice(2);
-  const places = [
-    ...[...beside.slice(0, 2), [right + 1.5, endY + 1] as const, ...over],
-    ...[...farther.filter((place) => !isBeyond(place)), ...before, ...behind, ...farther.filter(isBeyond)],
-  ];
-  const label = writeName(name, ...places);
-  return isFloorLayoutType(hung.position.layoutType) ? label : bar + label;
+  return `<g class="elevation-position" fill="none" stroke="${steelColour}" stroke-width=".45"><path d="${lines.join('')}"/></g>`;
 }
 
 /** The height that a rigger has to set, beside what hangs there. Each has a line of its own as long as there is room. */
 function drawTrimDimension(
   { trim, left, right }: Level,
   told: string,
-  index: number,
   name: string | undefined,
   { box, toX, toY }: DrawingArea,
   heights: FreePlaces,
-  places: FreePlaces,
+  clear: FreePlaces,
 ): string {
   const [ground, y] = [toY(0), toY(trim)];
-  const steps = [0, 1, 2].map((step) => 5 + 3 * ((index + step) % 3));
+  const steps = [5, 8, 11];
   const leftOf = (far: number) => (left === undefined ? [] : [Math.max(box.x + 3, toX(left) - far)]);
   const rightOf = (far: number) => (right === undefined ? [] : [Math.min(box.x + box.width - 3, toX(right) + far)]);
   const columns = [
@@ -425,25 +419,28 @@ function drawTrimDimension(
     ...steps.flatMap(rightOf),
     // Beyond what stands next to the truss.
     ...Array.from({ length: 12 }, (_, step) => 14 + 3 * step).flatMap((far) => [...leftOf(far), ...rightOf(far)]),
+    // Under the truss, where its ends have no room left.
+    ...Array.from({ length: 30 }, (_, step) => -3 - 3 * step).flatMap((far) => [...leftOf(far), ...rightOf(far)]),
   ];
   const strip = (at: number) => ({ x: at - 0.5, y, width: 2.9, height: ground - y });
-  const x = columns.find((at) => heights.isFree(strip(at))) ?? columns[0] ?? 0;
-  heights.take(strip(x));
-  const arrow = (tip: number, way: number) =>
-    `M${mm(x - 1.5)} ${mm(tip + way * 2)}L${mm(x)} ${mm(tip)}L${mm(x + 1.5)} ${mm(tip + way * 2)}`;
   // Two trusses can hang so close above each other that the arrow alone doesn't tell whose height it is.
   const height = `TRIM ${told}`;
   const rest = Math.max(10, ground - y - 8 - estimateTextWidth(height, 2.4));
   const words = name ? `${height} · ${cutInMiddle(name, rest, 2.4)}` : height;
-  // In the middle of its line, or lower where a lamp is. Beside a short line it keeps off the ground.
+  // In the middle of its line, or lower where a lamp is. Beside a short line it keeps off the ground, and off its lamps.
   const length = estimateTextWidth(words, 2.4);
-  const textAt = (middle: number) => ({ x: x + 0.4, y: middle - length / 2, width: 2, height: length });
   const lowest = ground - 1 - length / 2;
   const highest = Math.min((ground + y) / 2, lowest);
-  const middles = [0, 0.25, 0.5, 0.75].map((part) => highest + part * (lowest - highest));
-  const [textX, textY] = [x + 2.2, middles.find((middle) => places.isFree(textAt(middle))) ?? highest];
-  places.take(strip(x));
-  places.take(textAt(textY));
+  const middles = [...[0, 0.25, 0.5, 0.75, 1].map((part) => highest + part * (lowest - highest)), highest - 4];
+  const textAt = (x: number, middle: number) => ({ x: x + 0.4, y: middle - length / 2, width: 2, height: length });
+  const free = columns.filter((at) => heights.isFree(strip(at)));
+  const texts = free.flatMap((at) => middles.map((middle) => [at, middle] as const));
+  const [x, textY] = texts.find((text) => clear.isFree(textAt(...text))) ?? [free[0] ?? columns[0] ?? 0, highest];
+  heights.take(strip(x));
+  clear.take(textAt(x, textY));
+  const arrow = (tip: number, way: number) =>
+    `M${mm(x - 1.5)} ${mm(tip + way * 2)}L${mm(x)} ${mm(tip)}L${mm(x + 1.5)} ${mm(tip + way * 2)}`;
+  const textX = x + 2.2;
   const turned = ` transform="rotate(-90 ${mm(textX)} ${mm(textY)})"`;
   return [
     `<g class="trim-dimension">${drawLine(x, ground, x, y, ' class="dimension-line"')}`,
