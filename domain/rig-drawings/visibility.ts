@@ -81,7 +81,7 @@ function findSheet(show: DrawnShow, positionId: string): RigSheet | undefined {
   return show.rigDrawings.sheets.find((sheet) => sheet.positionId === positionId);
 }
 
-function isDrawn(sheet: RigSheet | undefined): boolean {
+export function isDrawn(sheet: RigSheet | undefined): boolean {
   return sheet !== undefined && sheet.sourceFingerprint !== placeholderFingerprint;
 }
 

@@ -7,6 +7,7 @@ import { matchPersonality } from '../../../domain/patch/match-personality';
 import type { PatchRequest } from '../../../domain/patch/patch-fixtures';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { Palette } from '../../../domain/records/palettes';
+import { describeMadeRoom } from '../../../domain/rig-drawings/made-room';
 import { updateShow } from '../../app/show-changes';
 import { patchLibraryPersonality } from '../patch/library-personality';
 import { clearProgrammer } from '../programmer/clear';
@@ -43,12 +44,14 @@ export const programmerHandlers: ActionHandlers<keyof typeof programmerActions> 
       if (!wanted) throw new Error('Choose a fixture-library personality to patch');
       throw new Error(`No fixture-library personality matches "${wanted}"`);
     }
+    const { show } = app.show.getState();
     const label = `Patch ${clampInteger(input.count, 1)} ${personality.model} fixture(s)`;
     const patched = patchLibraryPersonality(app, personality, request, label);
     const { fixtures, location, createdLocation, patchedUniverses } = patched;
     const universes = `universe${patchedUniverses.length > 1 ? 's' : ''} ${patchedUniverses.join(', ')}`;
     const place = location ? ` at ${location.name}` : '';
-    app.status.say(`Patched ${fixtures.length} ${personality.model} fixture(s) in ${universes}${place}`);
+    const done = `Patched ${fixtures.length} ${personality.model} fixture(s) in ${universes}${place}`;
+    app.status.say([describeMadeRoom(show, app.show.getState().show), done].filter(Boolean).join('. '));
     return {
       personalityId: personality.id,
       fixtureIds: fixtures.map(({ id }) => id),

@@ -14,6 +14,7 @@ import {
 import { putBackFixtures as planReturn } from '../../../domain/patch/put-back';
 import type { DmxBreakPatch, Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
+import { describeMadeRoom } from '../../../domain/rig-drawings/made-room';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
@@ -77,7 +78,7 @@ function attempt<T extends { undoLabel: string; status: string }>(app: App, reci
   }
   if (result) {
     app.status.say(result.status);
-    tellUnsent(app, before, result.status);
+    tellMore(app, before, result.status);
   }
   return result;
 }
@@ -91,16 +92,22 @@ export function carryOutPatch(app: App, edit: ExchangeEdit): boolean {
   const said = () => app.status.store.getState().text;
   const earlier = said();
   const done = carryOut(app, edit);
-  tellUnsent(app, before, edit.status);
+  tellMore(app, before, edit.status);
   if (said() !== earlier) answers(app).last = said();
   // "No room at 1.99" was about the number before this one.
   else if (done && !edit.status && earlier === answers(app).last) app.status.say('Ready');
   return done;
 }
 
-/** Fixtures that came into a universe that isn't sent stay dark, so that is said first. */
-function tellUnsent(app: App, before: Show, status = ''): void {
+/** What a change of the patch brought about besides is said first: what stays dark, and drawings that are wrong now. */
+function tellMore(app: App, before: Show, status = ''): void {
   const { show } = app.show.getState();
+  const [unsent, madeRoom] = [describeUnsent(before, show), describeMadeRoom(before, show)];
+  if (unsent || madeRoom) app.status.say([unsent, madeRoom, status].filter(Boolean).join('. '));
+}
+
+/** Fixtures that came into a universe that isn't sent. */
+function describeUnsent(before: Show, show: Show): string {
   const known = byId(before.fixtures);
   const entered = new Set(
     show.fixtures.flatMap((fixture) => {
@@ -111,9 +118,9 @@ function tellUnsent(app: App, before: Show, status = ''): void {
     }),
   );
   const unsent = unsentUniverses(show).filter((universe) => entered.has(universe));
-  if (unsent.length === 0) return;
+  if (unsent.length === 0) return '';
   const warning = unsent.length === 1 ? `Universe ${unsent[0]} isn't sent` : `${unsent.length} universes aren't sent`;
-  app.status.say([`${warning}: see Universe Routing`, status].filter(Boolean).join('. '));
+  return `${warning}: see Universe Routing`;
 }
 
 /**

@@ -2,6 +2,7 @@ import { describe, expect, it, test } from 'vitest';
 import { draftFixture } from '../../../domain/patch/edit-fixture';
 import { testPersonality } from '../../../domain/patch/test-records';
 import type { Fixture } from '../../../domain/records/patch';
+import { generateRigSheets } from '../../../domain/rig-drawings/sheet-set';
 import { byId } from '../../../domain/show/show-index';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';
@@ -157,6 +158,35 @@ it('says when a lamp that was given to another location still stands where it wa
   expect(saidBy(app)).toBe('Changed 2 fixtures');
   updateFixtures(app, ['1'], { trussChord: 'front' });
   expect(saidBy(app)).toBe('Ready');
+});
+
+it('says when lamps that hang by a drawing make room for others', () => {
+  const app = deskWithTypes();
+  editShow(app, (show) => {
+    show.patchLocations = [{ id: 'foh', name: 'FOH', layoutType: 'straight-truss', lengthMeters: 10, order: 1 }];
+    for (const layout of show.visualiserLayouts) layout.fixtures = {};
+    for (const fixture of show.fixtures) fixture.locationId = undefined;
+  });
+  const patch = (count: number) => {
+    pickFixtureType(app, wash);
+    patchForm(app).setState({ count, locationId: 'foh' });
+    addFixtures(app);
+    return saidBy(app);
+  };
+  const move = (id = '', locationId?: string) => {
+    app.status.say('');
+    updateFixtures(app, [id], { locationId });
+    return saidBy(app);
+  };
+  expect([patch(2), patch(2)]).toEqual([expect.stringMatching(/^Patched/), expect.stringMatching(/^Patched/)]);
+  const sheets = generateRigSheets(showOf(app), ['foh']);
+  editShow(app, (show) => void show.rigDrawings.sheets.push(...sheets));
+  // The first one stays at its end.
+  expect(patch(4)).toMatch(/^3 fixtures at FOH moved to make room: print the drawings again\. Patched 4/);
+  // The next one hangs where another left.
+  expect(move(showOf(app).fixtures.at(-4)?.id)).toBe('');
+  expect(move('1', 'foh')).toBe('');
+  expect(move('2', 'foh')).toMatch(/^\d fixtures at FOH moved to make room: print the drawings again$/);
 });
 
 it('clones follow their source, and without room there is nothing to undo', () => {

@@ -2,6 +2,7 @@ import { counted } from '../../../domain/core/text';
 import type { FixtureVisualiserSettings } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { fixturesElsewhere } from '../../../domain/rig-drawings/hung-lamps';
+import { describeMadeRoom } from '../../../domain/rig-drawings/made-room';
 import { byId } from '../../../domain/show/show-index';
 import { distributedPlacements } from '../../../domain/stage/distributing';
 import {
@@ -65,9 +66,9 @@ export function updateFixtureTransforms(
   };
   updateShow(app, changeAll, label ?? 'Move fixtures in visualiser');
   const number = fixtures.get(first.id)?.fixtureNumber;
-  app.status.say(
-    known.length === 1 ? `Updated fixture ${number} transform` : `Updated ${known.length} fixture transforms`,
-  );
+  const updated = known.length === 1 ? `fixture ${number} transform` : `${known.length} fixture transforms`;
+  const madeRoom = describeMadeRoom(show, app.show.getState().show);
+  app.status.say([madeRoom, `Updated ${updated}`].filter(Boolean).join('. '));
 }
 
 /** Hangs the fixtures of a location evenly along it. */
