@@ -67,7 +67,7 @@ afterEach(() => {
 });
 
 test('pairs with the link, comes back with its token, and keeps nothing of a desk that refuses it', () => {
-  expect(socket().url).toBe('ws://desk:31888/mavrin/ws');
+  expect(socket().url).toMatch(/^ws:\/\/desk:31888\/mavrin\/ws\?page=0\.\d+$/);
   socket().open();
   const pairing = { type: 'pair.request', pairingToken: 'abc', deviceName: 'Linux', deviceType: 'iPhone' };
   expect(socket().sent).toEqual([pairing]);
@@ -144,21 +144,41 @@ test('shows the newest state, ignores what is none, and an accepted command only
   expect(changed).toHaveBeenCalledTimes(2);
 });
 
-test('that presses were lost stays said until the next touch', () => {
-  const lost = 'This phone was out of reach. What was pressed meanwhile is gone.';
+test.each<[string, () => void, number, boolean]>([
+  ['lost', () => desk.press({ type: 'fixture.next' }), 999, true],
+  ['run, and the answer is lost', () => desk.press({ type: 'fixture.next' }), 1000, false],
+  ['ended with the connection', () => desk.letGo(), 999, false],
+  ['not even sent', () => [socket().close(), desk.press({ type: 'fixture.next' })], 5000, true],
+])('a phone that is back says until the next touch that a press was lost: %s', (_, press, heardUntil, isLost) => {
+  const accept = (heardUntil: number) =>
+    socket().hear({ type: 'auth.accepted', authToken: 'secret', state: emptyShow, heardUntil });
+  const comeBack = () => {
+    socket().close();
+    vi.advanceTimersByTime(1200);
+    socket().open();
+  };
+  vi.setSystemTime(900);
   socket().open();
-  socket().hear({ type: 'auth.accepted', authToken: 'secret', state: emptyShow });
+  accept(900);
   desk.flash({ playbackId: 'p1' });
-  socket().hear({ type: 'error', message: lost });
-  socket().close();
-  desk.letGo();
-  vi.advanceTimersByTime(1200);
-  socket().open();
-  socket().hear({ type: 'auth.accepted', authToken: 'secret', state: emptyShow });
+  vi.setSystemTime(1000);
+  press();
+  comeBack();
+  accept(heardUntil);
+  const lost = 'This phone was out of reach. What was pressed meanwhile is gone.';
   // The end of the flash, which no hand has sent.
   socket().hear({ type: 'command.accepted', commandType: 'playback.flash' });
-  expect(connection).toMatchObject({ nearness: 'connected', error: lost });
+  expect(connection).toMatchObject({ nearness: 'connected', error: isLost ? lost : '' });
   connection.touch();
+  comeBack();
+  // Until the desk has said what it has heard, nothing goes out of which the phone could say so wrongly.
+  expect(connection.error).toBe('');
+  desk.press({ type: 'fixture.previous' });
+  expect(socket().sent).toHaveLength(1);
+  accept(heardUntil);
+  expect(connection.error).toBe(lost);
+  // A finger that has stayed on its slider.
+  desk.send({ type: 'master.set', value: 1 });
   expect(connection.error).toBe('');
 });
 

@@ -5,12 +5,10 @@ import type { MavrinStateSnapshot } from './snapshot';
 // What a phone and the host tell each other: each message is one JSON text in one frame of a WebSocket at this path.
 
 export const MAVRIN_PATH = '/mavrin';
+/** The query may have a `page`: any text by which the desk knows an open page on its next connection. */
 export const MAVRIN_SOCKET_PATH = `${MAVRIN_PATH}/ws`;
 /** Has the phone's token, with which it gets pictures of fixture types. */
 export const MAVRIN_COOKIE = 'mavrin';
-
-/** The error for a phone whose commands came too late to be run. It loses its connection with it, and comes back at once. */
-export const PRESSES_LOST = 'This phone was out of reach. What was pressed meanwhile is gone.';
 
 /** The page adds to each message when it was sent, by the phone's own clock: see `PhoneConnection.isLate`. */
 export type MessageToHost =
@@ -29,7 +27,11 @@ interface ShowNow {
 
 export type MessageToPhone =
   | ({ type: 'hello' } & ShowNow)
-  | ({ type: 'auth.accepted'; device: MavrinDevice; authToken: string } & ShowNow)
+  /**
+   * What this page has sent after `heardUntil`, by the phone's own clock, on earlier connections was not run and never will
+   * be. After a restart the desk doesn't know, and says the present time.
+   */
+  | ({ type: 'auth.accepted'; device: MavrinDevice; authToken: string; heardUntil: number } & ShowNow)
   | { type: 'auth.rejected'; message: string }
   | { type: 'pair.pending'; pendingDeviceId: string; deviceName: string; message: string }
   | { type: 'pair.rejected'; message: string }

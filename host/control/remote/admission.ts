@@ -27,9 +27,18 @@ export function acceptClient(desk: PhoneDesk, phone: PhoneConnection, paired: Pa
   desk.strangers.accept(phone.socket);
   noteSeen(desk, paired.id);
   const device = { ...deviceSummary(desk, paired), lastSeenAt: new Date().toISOString() };
-  phone.answer(withShowState(desk, { type: 'auth.accepted', device, authToken: paired.authToken }));
+  const { authToken } = paired;
+  phone.answer(withShowState(desk, { type: 'auth.accepted', device, authToken, heardUntil: hearFrom(desk, phone) }));
   desk.sendToRenderer({ type: 'device-connected', device });
   tellStatus(desk);
+}
+
+/** Until when the page was heard. It calls lost what it has sent since: that must not run from an earlier line. */
+function hearFrom({ phones, heardUntil }: PhoneDesk, phone: PhoneConnection): number {
+  for (const other of phones.values()) if (other !== phone && other.page === phone.page) other.close();
+  const until = heardUntil.get(phone.page) ?? phone.phoneTime;
+  heardUntil.set(phone.page, until);
+  return until;
 }
 
 /** Its link or code was right: now the operator is asked, unless nobody has to be. */

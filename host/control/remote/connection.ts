@@ -30,6 +30,8 @@ const size = (pieces: Written) => pieces.reduce((sum, { length }) => sum + lengt
 /** One phone on the line. */
 export class PhoneConnection {
   readonly id = randomToken(8);
+  /** Which open page it is, on whatever line. */
+  readonly page: string;
   /** What it has proved to be, as it was then. */
   device: PairedDevice | null = null;
   /** The playbacks whose flash is pressed here. */
@@ -49,7 +51,9 @@ export class PhoneConnection {
   constructor(
     readonly socket: Duplex,
     private readonly clock: Clock,
+    page: string | null,
   ) {
+    this.page = page ?? this.id;
     this.heardAt = clock.now();
     socket.on('drain', () => {
       // The system goes on taking bytes for a phone that is gone: under a pressed flash only its own word counts.
@@ -124,6 +128,11 @@ export class PhoneConnection {
     const way = this.clock.now() - sentAt;
     this.shortestWay = Math.min(this.shortestWay, way);
     return way - this.shortestWay > LATE_AFTER;
+  }
+
+  /** What the phone's own clock says. */
+  get phoneTime(): number {
+    return this.clock.now() - this.shortestWay;
   }
 
   close(): void {

@@ -46,6 +46,8 @@ export function createPhoneDesk({ clock = systemClock, listen = listenOn, ...opt
     },
     /** All that are on the line, by their ids. */
     phones,
+    /** When each page has sent the last command that was heard, by its phone's clock. */
+    heardUntil: new Map<string, number>(),
     strangers: new Strangers(),
     pairing: new Pairing(),
     pending: new PendingDevices((clientId) => phones.has(clientId)),

@@ -1,6 +1,5 @@
 import { isRecord } from '../../../domain/core/maps';
 import { messageOf } from '../../../domain/core/text';
-import { PRESSES_LOST } from '../../../domain/remote/messages';
 import { mayCommand, passesLock } from '../../../domain/remote/permissions';
 import { acceptClient, requestPairing } from './admission';
 import { relayCommand } from './commands';
@@ -52,10 +51,10 @@ const refuse = (phone: PhoneConnection, reason: string) => phone.send({ type: 'e
 
 function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: unknown): void {
   if (!isRecord(message) || typeof message.type !== 'string') return;
-  const { type } = message;
-  // It comes back at once, and its clock is compared anew: somebody may have set it.
-  if (phone.isLate(message.sentAt)) {
-    phone.closeWith({ type: 'error', message: PRESSES_LOST });
+  const { type, sentAt } = message;
+  // It comes back at once, and says then what was lost. Its clock is compared anew: somebody may have set it.
+  if (phone.isLate(sentAt)) {
+    phone.close();
     return;
   }
   if (type === 'auth.resume') {
@@ -72,8 +71,12 @@ function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: u
     return;
   }
   const device = desk.devices.find(({ id }) => id === phone.deviceId);
-  if (phone.deviceId === null) refuse(phone, NOT_PAIRED);
-  else if (type === 'state.request') {
+  if (phone.deviceId === null) {
+    refuse(phone, NOT_PAIRED);
+    return;
+  }
+  if (typeof sentAt === 'number') desk.heardUntil.set(phone.page, sentAt);
+  if (type === 'state.request') {
     if (device) phone.sendState(withShowState(desk, { type: 'state' }));
     else refuse(phone, NOT_PAIRED);
   } else if (desk.latestShowState.interfaceLocked && !passesLock(type)) refuse(phone, LOCKED);

@@ -29,7 +29,8 @@ export function connectPhone(desk: PhoneDesk, request: IncomingMessage, socket: 
     return;
   }
   acceptUpgrade(socket, key);
-  const phone = new PhoneConnection(socket, desk.clock);
+  const page = new URLSearchParams(request.url?.split('?')[1]).get('page');
+  const phone = new PhoneConnection(socket, desk.clock, page);
   desk.phones.set(phone.id, phone);
   const take = (bytes: Buffer) => {
     phone.heardAt = desk.clock.now();

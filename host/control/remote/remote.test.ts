@@ -74,9 +74,10 @@ type Message = Record<string, unknown> & { type: string };
 /** A phone whose WebSocket somebody else has written. */
 class Phone {
   readonly messages: Message[] = [];
-  readonly socket = new WebSocket(`ws://127.0.0.1:${port}/mavrin/ws?any=query`);
+  readonly socket: WebSocket;
 
-  constructor() {
+  constructor(page: string) {
+    this.socket = new WebSocket(`ws://127.0.0.1:${port}/mavrin/ws${page && `?page=${page}`}`);
     this.socket.on('message', (data) => this.messages.push(JSON.parse(String(data))));
     this.socket.on('error', () => {});
   }
@@ -101,8 +102,8 @@ class Phone {
   }
 }
 
-async function open(): Promise<Phone> {
-  const phone = new Phone();
+async function open(page = ''): Promise<Phone> {
+  const phone = new Phone(page);
   expect(await phone.next()).toMatchObject({ type: 'hello', state: null, server: { running: true } });
   return phone;
 }
@@ -313,19 +314,39 @@ describe('commands', () => {
     expect(relayed()).toEqual(error ? [] : [message]);
   });
 
-  it('runs nothing that a phone has pressed out of reach', async () => {
+  it('runs nothing that a phone has pressed out of reach, and tells each page what it has heard', async () => {
     await configure();
-    const { phone } = await pair();
-    const go = (sentAt: number) => phone.socket.send(JSON.stringify({ type: 'fixture.next', sentAt }));
-    // The clock of the phone is hours behind. It presses four times, and has no network after the first.
+    const { authToken } = await pair();
+    // The clock of the phone is hours behind.
     const behind = clock.now() - 9e6;
-    go(behind);
-    await phone.next();
+    const resume = async (page: string, at: number) => {
+      const phone = await open(page);
+      const { heardUntil } = await phone.ask({ type: 'auth.resume', authToken, sentAt: behind + at });
+      const go = (at: number) => phone.socket.send(JSON.stringify({ type: 'fixture.next', sentAt: behind + at }));
+      return { phone, go, heardUntil: Number(heardUntil) - behind };
+    };
+    const first = await resume('a', 0);
+    const other = await resume('b', 0);
+    // It presses four times, and has no network after the first.
+    first.go(10);
+    await first.phone.next();
     await clock.advance(3000);
-    for (const at of [500, 1000, 2500]) go(behind + at);
-    await phone.closed();
+    for (const at of [500, 1000, 2500]) first.go(at);
+    await first.phone.closed();
     expect(relayed()).toHaveLength(1);
-    expect(phone.messages.at(-1)?.message).toBe('This phone was out of reach. What was pressed meanwhile is gone.');
+
+    const second = await resume('a', 3000);
+    expect(second.heardUntil).toBe(10);
+    // The answer may not have reached it. What it has sent before it asks again doesn't run any more.
+    const third = await resume('a', 3000);
+    second.go(3000);
+    await second.phone.closed();
+    expect(third.heardUntil).toBe(10);
+    expect(relayed()).toHaveLength(1);
+    other.go(3000);
+    await vi.waitFor(() => expect(relayed()).toHaveLength(2));
+    // Nobody knows what a page did before the desk was started.
+    expect((await resume('c', 3000)).heardUntil).toBe(3000);
   });
 
   it('lets go of a flash whose phone is gone or has fallen silent', async () => {
