@@ -6,6 +6,7 @@ import { undoShow } from '../../app/history';
 import { OutputLoop } from '../../app/output/output-loop';
 import { updateShow } from '../../app/show-changes';
 import { editShow, settle, type TestApp } from '../../app/testing';
+import { keepHighlightSelected } from '../programmer/highlight';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { choosingPhone, followChoices } from './chooser';
 import { handleMavrinCommand } from './commands';
@@ -169,6 +170,27 @@ describe('selecting', () => {
     expect(step('previous')).toBe('4');
     send('fixture.clearSelection');
     expect([selected(), step('previous')]).toEqual(['', 'breaks']);
+  });
+
+  it('takes Highlight from lamp to lamp: through several selected ones, and on from a single one', () => {
+    const stop = keepHighlightSelected(app);
+    const step = (type: string) => {
+      send(type);
+      return [selected(), app.programmer.getState().highlightedFixtureId];
+    };
+    select(app, '3', '1', '4');
+    expect(step('attribute.highlight.next')).toEqual(['3 1 4', null]);
+    send('attribute.highlight.toggle');
+    expect(step('attribute.highlight.next')).toEqual(['3 1 4', '1']);
+    expect(step('fixture.next')).toEqual(['3', '3']);
+    expect(step('attribute.highlight.next')).toEqual(['1', '1']);
+    expect(step('attribute.highlight.next')).toEqual(['4', '4']);
+    select(app, '1');
+    expect(step('attribute.highlight.next')).toEqual(['2', '2']);
+    expect(step('attribute.highlight.previous')).toEqual(['1', '1']);
+    send('attribute.highlight.toggle');
+    expect(step('attribute.highlight.next')).toEqual(['1', null]);
+    stop();
   });
 
   it('toggles fixtures, groups and cells', () => {

@@ -1,8 +1,9 @@
 import type { MavrinCommandType } from '../../../domain/remote/commands';
 import { clearProgrammer } from '../programmer/clear';
-import { stepHighlight, toggleHighlight } from '../programmer/highlight';
+import { toggleHighlight } from '../programmer/highlight';
 import { clearProgrammerAttribute } from '../programmer/values';
 import { type CommandHandlers, levelOf, withText } from './handler';
+import { stepMavrinHighlight } from './stepping';
 import { applyMavrinColour, attributeFixtures, moveRemotePosition, setRemoteAttributeValue } from './targets';
 
 export const programmerCommands: CommandHandlers<
@@ -15,8 +16,8 @@ export const programmerCommands: CommandHandlers<
     clearProgrammerAttribute(app, attribute, attributeFixtures(app)),
   ),
   'attribute.highlight.toggle': toggleHighlight,
-  'attribute.highlight.next': (app) => stepHighlight(app, 1),
-  'attribute.highlight.previous': (app) => stepHighlight(app, -1),
+  'attribute.highlight.next': (app) => stepMavrinHighlight(app, 1),
+  'attribute.highlight.previous': (app) => stepMavrinHighlight(app, -1),
   'colour.setRgb': (app, { fixtureIds, red, green, blue }) =>
     applyMavrinColour(app, fixtureIds, levelOf(red), levelOf(green), levelOf(blue)),
   'position.set': (app, { fixtureIds, ...position }, phone) =>

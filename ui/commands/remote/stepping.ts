@@ -2,6 +2,7 @@ import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
+import { stepHighlight } from '../programmer/highlight';
 import { selectFixtures } from '../programmer/selection';
 
 /** The selection through which a phone steps, since each step leaves only one fixture selected. */
@@ -27,6 +28,14 @@ export function stepMavrinFixture(app: App, direction: 1 | -1): void {
   stepping(app).group = list && { fixtureIds: list, activeFixtureId: chosen };
   selectFixtures(app, [chosen]);
   app.status.say(`Mavrin selected fixture ${byId(show.fixtures).get(chosen)?.fixtureNumber}`);
+}
+
+/** Highlight goes through several selected fixtures. From a single one it takes the selection along to the next. */
+export function stepMavrinHighlight(app: App, direction: 1 | -1): void {
+  const isOn = app.programmer.getState().highlightedFixtureId !== null;
+  const isSingle = selectedFixturesInOrder(app.show.getState().show).length === 1;
+  if (isOn && isSingle) stepMavrinFixture(app, direction);
+  else stepHighlight(app, direction);
 }
 
 function listToWalk(app: App, selected: string[], single: string | undefined): string[] | undefined {
