@@ -1,9 +1,10 @@
-import { isSameData } from '../core/identity';
 import { ownValue } from '../core/maps';
 import { counted } from '../core/text';
+import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
-import { layoutPlacements } from '../stage/layouts';
+import { layoutPlacements, trimHeightOf } from '../stage/layouts';
+import { fixturePosition3D, isFar } from '../stage/placement';
 import { shownLayout } from '../stage/shown-layout';
 import { isDrawn } from './visibility';
 
@@ -12,15 +13,33 @@ export function describeMadeRoom(before: Show, show: Show): string {
   const former = byId(before.fixtures);
   const joins = ({ id, locationId }: Show['fixtures'][0]) => former.get(id)?.locationId !== locationId;
   const joined = new Set(show.fixtures.filter(joins).flatMap(({ locationId }) => locationId ?? []));
-  const [formerLayout, layout] = [shownLayout(before), shownLayout(show)];
-  if (!show.rigDrawings.sheets.some(isDrawn) || joined.size === 0 || !formerLayout || !layout) return '';
-  const [was, is] = [layoutPlacements(before, formerLayout), layoutPlacements(show, layout)];
-  const moved = show.fixtures.filter((lamp) => {
-    const { id, locationId = '' } = lamp;
-    return joined.has(locationId) && !joins(lamp) && !ownValue(layout.fixtures, id) && !isSameData(was[id], is[id]);
-  });
+  if (!isAnyDrawn(show) || joined.size === 0) return '';
+  const moved = movedLamps(before, show).filter((lamp) => joined.has(lamp.locationId ?? '') && !joins(lamp));
   const [place, ...others] = new Set(moved.map(({ locationId }) => locationId));
   if (!place) return '';
   const where = others.length > 0 ? `${others.length + 1} locations` : byId(show.patchLocations).get(place)?.name;
-  return `${counted(moved.length, 'fixture')} at ${where} moved to make room: print the drawings again`;
+  return `${counted(moved.length, 'fixture')} at ${where} moved to make room${printAgain}`;
+}
+
+/** Lamps that hang elsewhere since what they hung on is gone. */
+export function describeRehung(before: Show, show: Show): string {
+  const { length } = movedLamps(before, show);
+  if (length === 0) return '';
+  return `${counted(length, 'fixture')} ${length === 1 ? 'hangs' : 'hang'} elsewhere now${isAnyDrawn(show) ? printAgain : ''}`;
+}
+
+const printAgain = ': print the drawings again';
+
+const isAnyDrawn = ({ rigDrawings }: Show) => rigDrawings.sheets.some(isDrawn);
+
+/** Those that somebody has placed stay. */
+function movedLamps(before: Show, show: Show): Fixture[] {
+  const [formerLayout, layout] = [shownLayout(before), shownLayout(show)];
+  if (!formerLayout || !layout) return [];
+  const [was, is] = [layoutPlacements(before, formerLayout), layoutPlacements(show, layout)];
+  return show.fixtures.filter((lamp) => {
+    const [from, to] = [was[lamp.id], is[lamp.id]];
+    if (ownValue(layout.fixtures, lamp.id) || !from || !to) return false;
+    return isFar(fixturePosition3D(from, trimHeightOf(before, lamp)), fixturePosition3D(to, trimHeightOf(show, lamp)));
+  });
 }

@@ -42,6 +42,12 @@ export function fixturePosition3D(placement: VisualiserLayoutPosition, trimHeigh
   };
 }
 
+/** Metres. Nobody rehangs a lamp for less. */
+export const leastMove = 0.05;
+
+export const isFar = (one: Vector3, other: Vector3) =>
+  Math.hypot(other.x - one.x, other.y - one.y, other.z - one.z) > leastMove;
+
 /** Degrees. */
 export function fixtureRotation3D(placement: VisualiserLayoutPosition): Vector3 {
   const given = placement.rotation3D;

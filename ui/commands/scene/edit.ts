@@ -3,6 +3,7 @@ import { snapshot } from '../../../domain/core/snapshot';
 import { counted, nextName } from '../../../domain/core/text';
 import type { SceneObject } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
+import { describeRehung } from '../../../domain/rig-drawings/made-room';
 import { type Axis, nearestSceneObject, setSceneObjectRotationAxis } from '../../../domain/stage/edit-objects';
 import { type Followers, followingObjects, turningPoints } from '../../../domain/stage/move-objects';
 import type { App } from '../../app/app';
@@ -87,9 +88,11 @@ export function duplicateSelectedSceneObjects(app: App): void {
 }
 
 export function deleteSelectedSceneObjects(app: App): void {
+  const { show: before } = app.show.getState();
   const { objects } = currentSelection(app);
   const removed = idsOf(objects);
-  if (removed.size === 0) return;
+  const [first] = objects;
+  if (!first) return;
   const change = (show: Show) => {
     const kept = snapshot(show.sceneObjects).filter(({ id }) => !removed.has(id));
     show.sceneObjects = kept.map((object) =>
@@ -98,6 +101,8 @@ export function deleteSelectedSceneObjects(app: App): void {
   };
   applySceneChange(app, change, 'Delete scene objects');
   selectSceneObjects(app, []);
+  const deleted = `Deleted ${objects.length === 1 ? first.name : counted(objects.length, 'scene object')}`;
+  app.status.say([deleted, describeRehung(before, app.show.getState().show)].filter(Boolean).join('. '));
 }
 
 /** Moves the selection onto the nearest other object of the wanted kind. */

@@ -11,11 +11,10 @@ import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
 import { byId, showIndex } from '../../../domain/show/show-index';
 import { trimHeightOf } from '../../../domain/stage/layouts';
-import { withFixturePlacement3D } from '../../../domain/stage/placement';
+import { isFar, leastMove, withFixturePlacement3D } from '../../../domain/stage/placement';
 import { activePlacements } from '../../../domain/stage/shown-layout';
 
-/** Metres and degrees. Nobody rehangs a lamp for less. */
-export const leastMove = 0.05;
+/** Degrees. Nobody turns a lamp for less. */
 const leastTurn = 5;
 
 export interface PlanNote {
@@ -61,7 +60,7 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
     },
   );
   const places = changed(
-    (then, now) => isFar(stoodAt(then), standsAt(now)),
+    (then, now) => isElsewhere(stoodAt(then), standsAt(now)),
     (then, planned, now) => isTakenBack(stoodAt(then), placed(planned), standsAt(now)),
   );
   const turns = changed(
@@ -120,9 +119,9 @@ const isElsewherePatched = (one: Patch, other: Patch) =>
 
 type Placed = Pick<VisualiserLayoutPosition, 'position3D' | 'rotation3D'>;
 
-const isFar = (one: Placed | undefined, other: Placed | undefined) => {
+const isElsewhere = (one: Placed | undefined, other: Placed | undefined) => {
   const [from, to] = [one?.position3D, other?.position3D];
-  return from && to ? Math.hypot(to.x - from.x, to.y - from.y, to.z - from.z) > leastMove : false;
+  return from && to ? isFar(from, to) : false;
 };
 
 /**
@@ -131,7 +130,7 @@ const isFar = (one: Placed | undefined, other: Placed | undefined) => {
  */
 function isTakenBack(moved: Placed | undefined, planned: Placed, now: Placed | undefined): boolean {
   const [from, back, to] = [moved?.position3D, planned.position3D, now?.position3D];
-  if (!from || !back || !to || !isFar(moved, planned)) return false;
+  if (!from || !back || !to || !isElsewhere(moved, planned)) return false;
   const [x, y, z] = [back.x - from.x, back.y - from.y, back.z - from.z];
   return ((to.x - from.x) * x + (to.y - from.y) * y + (to.z - from.z) * z) / Math.hypot(x, y, z) > leastMove;
 }

@@ -1,11 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import { testFixture } from '../../../domain/patch/test-records';
 import type { PatchLocation } from '../../../domain/records/patch';
+import { generateRigSheets } from '../../../domain/rig-drawings/sheet-set';
 import { setSceneObjectAxis, setSceneObjectRotationAxis } from '../../../domain/stage/edit-objects';
 import { sceneObjectTemplates } from '../../../domain/stage/object-library';
 import { normaliseSceneObjects } from '../../../domain/stage/objects';
 import { redoShow, undoShow } from '../../app/history';
 import { setSceneObjectsVisible } from '../../app/show-changes';
+import { editShow } from '../../app/testing';
 import { createDesk, saidBy, select, showOf } from '../programmer/test-desk';
 import { selectFixturesInVisualiser, selectSceneObjects } from '../visualiser/selection';
 import { alignSceneItems, distributeSceneItems } from './align';
@@ -179,6 +181,28 @@ describe('an edit of the scene', () => {
     sceneEditor(app).setState({ snapTarget: 'stage' });
     snapSelectedSceneObjects(app);
     expect(saidBy(app)).toBe('No stage available to snap to');
+  });
+
+  it('says what a deletion does to the lamps that hung there', () => {
+    const app = stage();
+    editShow(app, (show) => {
+      show.fixtures = ['a', 'b', 'c'].map((id, at) => testFixture(id, { locationId: 'two', fixtureNumber: at + 1 }));
+      for (const layout of show.visualiserLayouts) layout.fixtures = { c: at(5) };
+    });
+    const remove = (...ids: string[]) => {
+      app.clock.advance(5000);
+      selectSceneObjects(app, ids);
+      deleteSelectedSceneObjects(app);
+      return saidBy(app);
+    };
+    expect(remove('t1')).toBe('Deleted Truss 09');
+    undoShow(app);
+    // The one in the middle stays where it is, and so does the one that somebody has placed.
+    expect(remove('t2')).toBe('Deleted Truss 2. 1 fixture hangs elsewhere now');
+    undoShow(app);
+    const sheets = generateRigSheets(showOf(app), ['two']);
+    editShow(app, ({ rigDrawings }) => void rigDrawings.sheets.push(...sheets));
+    expect(remove('t1', 't2')).toBe('Deleted 2 scene objects. 1 fixture hangs elsewhere now: print the drawings again');
   });
 
   it('gives each copy a name of its own', () => {

@@ -6,9 +6,10 @@ import { positionGeometry } from '../../../domain/rig-drawings/hanging-positions
 import { placeOfPosition } from '../../../domain/rig-drawings/places-on-stage';
 import { byId } from '../../../domain/show/show-index';
 import { sceneObjectWorldBounds } from '../../../domain/stage/bounds';
+import { isFar } from '../../../domain/stage/placement';
 import { activePlacements } from '../../../domain/stage/shown-layout';
 import { endsOfSteel, placesOf, steelOverLamps } from '../../../domain/stage/steel';
-import { leastMove, type PlanNote } from './lamp-notes';
+import type { PlanNote } from './lamp-notes';
 
 /** In the status line. */
 const mostNames = 3;
@@ -20,7 +21,7 @@ export function trussNotes(former: Show, show: Show): PlanNote[] {
   const changed = show.patchLocations.flatMap((location) => {
     const then = before.get(location.id);
     const [from, to] = [then && endsBefore(then), endsNow(location)];
-    if (!then || !from || !to || to.every((end, index) => distance(end, from[index] ?? end) <= leastMove)) return [];
+    if (!then || !from || !to?.some((end, index) => isFar(end, from[index] ?? end))) return [];
     const [was = '', is = ''] = [from, to].map((ends) => `${Math.min(...ends.map(({ y }) => y)).toFixed(2)} m`);
     const trim = was === is ? [] : [`trim ${is}, was ${was}`];
     const isBoom = location.layoutType === 'vertical-boom';
@@ -55,8 +56,6 @@ function placeChanges(before: readonly string[], now: readonly string[]): string
     return [`${place}, was ${edge && was.endsWith(edge) ? was.slice(0, -edge.length) : was}`];
   });
 }
-
-const distance = (one: Vector3, other: Vector3) => Math.hypot(one.x - other.x, one.y - other.y, one.z - other.z);
 
 /** Where the underside of a position's steel ends; nothing for one without steel. */
 function steelEndsIn(show: Show) {
