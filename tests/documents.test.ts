@@ -17,12 +17,13 @@ const editing = (path: string, from: number) => `void (async () => {
   }
 })()`;
 
+const recoveryDialog = `document.querySelector('.recovery-dialog')`;
+
 /** The name of the show that the console brings back by itself, or offers as lost work. */
 async function findShow(page: Page): Promise<string> {
-  const question = `document.querySelector('.recovery-dialog')`;
   const status = `document.querySelector('.topbar-status > p')?.textContent`;
-  await page.until(`${question} || /Restored|failed/.test(${status})`);
-  if (await page.evaluate(`Boolean(${question})`)) {
+  await page.until(`${recoveryDialog} || /Restored|failed/.test(${status})`);
+  if (await page.evaluate(`Boolean(${recoveryDialog})`)) {
     await page.click('.recovery-dialog .primary');
     await page.until(`/Recovered|failed/.test(${status})`);
   }
@@ -75,5 +76,14 @@ test('what a hand changed last is offered after a crash, also when the show was 
   // From now on a change counts as soon as it is logged.
   await rename('Late', () => readdirSync(folder).some((file) => isIn('Late', file)));
   await application.end('SIGKILL');
-  expect(await findShow(await (await startApplication({ userData })).window())).toBe('Late');
+  const again = await (await startApplication({ userData })).window();
+  await again.until(recoveryDialog);
+  // What is on offer would be written over.
+  await again.press('Escape');
+  expect(await findShow(again)).toBe('Late');
+  await again.click('[data-midi-control="workspace:show"]');
+  await again.choose('Recovery');
+  await again.until(recoveryDialog);
+  await again.press('Escape');
+  await again.until(`!${recoveryDialog}`);
 });

@@ -11,6 +11,8 @@ interface DialogProps {
   /** Absent: only the keys below lead out. */
   onClose?(): void;
   closeLabel?: string;
+  /** As the close key, unless a dialog has none. */
+  onEscape?: (() => void) | undefined;
   /** Escape is no way out of it. */
   staysOnEscape?: boolean;
   /** A press beside it closes it too. */
@@ -31,6 +33,7 @@ export function Dialog({
   subtitle,
   onClose,
   closeLabel,
+  onEscape = onClose,
   staysOnEscape = false,
   closesBeside = false,
   busy = false,
@@ -42,7 +45,7 @@ export function Dialog({
   const heading = useId();
   return (
     <DialogBackdrop
-      onEscape={staysOnEscape || busy ? undefined : onClose}
+      onEscape={staysOnEscape || busy ? undefined : onEscape}
       onPressBeside={closesBeside ? onClose : undefined}
     >
       <div

@@ -17,6 +17,7 @@ export function RecoveryDialog({ subject: recovery }: { subject: NonNullable<Dia
   useEffect(() => app.clock.every(5000, () => setNow(app.clock.date())), [app]);
   if (recovery.candidates.length === 0) return null;
   const isManual = recovery.mode === 'manual';
+  const close = () => closeRecoveryDialog(app);
   const newest = recovery.candidates.find(({ valid }) => valid);
   const what = isManual
     ? 'Choose the current autosave or an earlier retained version.'
@@ -26,8 +27,11 @@ export function RecoveryDialog({ subject: recovery }: { subject: NonNullable<Dia
       className="recovery-dialog"
       title="Recover a show"
       subtitle={`${what} Invalid files are listed but cannot be opened.`}
+      // At the start it stays: after that, autosaves go on over what it offers.
+      onEscape={isManual ? close : undefined}
+      busy={busy}
       actions={
-        <Key icon={isManual ? undefined : Check} disabled={busy} onClick={() => closeRecoveryDialog(app)}>
+        <Key icon={isManual ? undefined : Check} disabled={busy} onClick={close}>
           {isManual ? 'Close' : 'Continue Without Recovery'}
         </Key>
       }

@@ -41,7 +41,6 @@ export function ClassificationDialog({ kind, onClose }: ClassificationDialogProp
       title={`Edit ${several}`}
       subtitle={`Add, rename, or remove scene ${kind}. Removed assignments return to ${none}.`}
       closeLabel={`Close Edit ${several}`}
-      staysOnEscape
       closesBeside
       onClose={onClose}
       actions={
