@@ -14,6 +14,7 @@ import { byId } from '../../../../domain/show/show-index';
 import { createPlaybackHandle } from '../../../../domain/show-file/defaults';
 import type { App } from '../../../app/app';
 import { ask } from '../../../app/ask';
+import { latestOutput } from '../../../app/output/latest-output';
 import { updateShow } from '../../../app/show-changes';
 import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver, cancelRecording } from '../../modes/record-conflict';
@@ -30,6 +31,15 @@ const firstSteps: Record<RecordMode, string> = {
   stage: 'light a lamp first',
 };
 
+function firstStep(app: App): string {
+  const { recordMode } = app.modes.getState();
+  const isHandEmpty = Object.keys(app.programmer.getState().live.values).length === 0;
+  const isStageLit = Object.values(latestOutput(app).activeSources).some(({ dimmer = 0 }) => dimmer > 0);
+  // Whoever records with an empty hand may want what a cue has lit.
+  const mayCopy = recordMode === 'channel' && isHandEmpty && isStageLit;
+  return mayCopy ? 'set a level, or record in Stage mode to copy the look' : firstSteps[recordMode];
+}
+
 /** The present look as a cue; nothing, and a word about it, when there is none. */
 export function createRecordedCue(app: App, number: number): Cue | undefined {
   const { show } = app.show.getState();
@@ -39,7 +49,7 @@ export function createRecordedCue(app: App, number: number): Cue | undefined {
   const values = cueValuesToRecord(app);
   if (Object.keys(values).length === 0 && effects.length === 0 && !hasPixels) {
     const dark = noteDarkLamps(app, values);
-    app.status.say(`No values match the ${recordMode} record mode${dark}: ${firstSteps[recordMode]}`);
+    app.status.say(`No values match the ${recordMode} record mode${dark}: ${firstStep(app)}`);
     return undefined;
   }
   const pixels = hasPixels ? pixelMapperSnapshot(show) : undefined;

@@ -298,6 +298,29 @@ describe('recording a cue', () => {
     expect(saidBy(app)).toBe('Recorded Cue 1 into Cue List 1. It has no fade yet: Fade Time is for palettes');
   });
 
+  it('says with an empty hand how the look on stage is copied, and does so', async () => {
+    const app = createDesk();
+    const loop = new OutputLoop(app);
+    const record = async () => {
+      await settle();
+      recordCueToCueList(app);
+      return saidBy(app);
+    };
+    const refusal = 'No values match the channel record mode: set a level';
+    expect(await record()).toBe(`${refusal} or a colour first`);
+    setProgrammerValue(app, '1', 'dimmer', 70);
+    await record();
+    app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+    onGoCueList(app, showOf(app).cueLists[0]?.id ?? '');
+    await settle();
+    app.clock.advance(600);
+    expect(await record()).toBe(`${refusal}, or record in Stage mode to copy the look`);
+    app.modes.setState({ recordMode: 'stage' });
+    expect(await record()).toMatch(/^Recorded/);
+    expect(showOf(app).cueLists.at(-1)?.steps[0]?.cue.values['1']?.dimmer?.value).toBe(70);
+    loop.stop();
+  });
+
   it('leaves out a colour that nobody has set, and GO says which one shines instead', async () => {
     const app = createDesk();
     const loop = new OutputLoop(app);
