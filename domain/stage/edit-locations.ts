@@ -5,6 +5,7 @@ import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { placeLocationFromSceneObject } from './location-objects';
 import { createPatchLocation, isPatchLocationLayoutType } from './locations';
+import { hasSteelFromPlan, lengthToTake } from './planned-steel';
 import { autoPositionFixturesOnLocations } from './positioning';
 import {
   ensureTrussSceneObject,
@@ -15,8 +16,8 @@ import {
   syncTrussFromLocation,
 } from './trusses';
 
-// A truss location always hangs on a truss of the scene: on one that the operator has chosen, or on one that is made for
-// it and goes with it.
+// A truss location always hangs on a truss of the scene: on one that the operator has chosen, on the steel that a plan has
+// drawn for it, or on one that is made for it and goes with it.
 
 export function addPatchLocation(show: Show): ShowEdit & { location: PatchLocation } {
   const number = show.patchLocations.reduce((highest, { order }) => Math.max(highest, order), 0) + 1;
@@ -47,21 +48,33 @@ export interface PatchLocationChange {
 
 /** What can't be taken leaves its field as it was. */
 export function updatePatchLocation(show: Show, locationId: string, change: PatchLocationChange): ShowEdit {
-  if (!show.patchLocations.some(({ id }) => id === locationId)) return {};
+  const former = show.patchLocations.find(({ id }) => id === locationId);
+  if (!former) return {};
+  const { lengthMeters, sceneObjectId = former.sceneObjectId } = change;
+  const typed = lengthMeters === undefined ? undefined : clampNumber(toNumber(lengthMeters), 1, 100);
+  const { length, status } = typed === undefined ? {} : lengthToTake(show, former, typed);
+  if (status && length === former.lengthMeters && Object.keys(change).length === 1) return { status };
+  const hasSteel = hasSteelFromPlan(show, { ...former, sceneObjectId });
   return {
     undoLabel: 'Update patch location',
+    status,
     apply(draft) {
       const location = draft.patchLocations.find(({ id }) => id === locationId);
-      if (location) changeLocation(draft, location, change);
+      if (location) changeLocation(draft, location, { ...change, lengthMeters: length }, hasSteel);
     },
   };
 }
 
-function changeLocation(show: Show, location: PatchLocation, change: PatchLocationChange): void {
+function changeLocation(
+  show: Show,
+  location: PatchLocation,
+  change: PatchLocationChange & { lengthMeters: number | undefined },
+  hasSteel: boolean,
+): void {
   const { name, layoutType, lengthMeters, order, sceneObjectId } = change;
   if (name !== undefined) renameLocation(show, location, name);
   if (isPatchLocationLayoutType(layoutType)) location.layoutType = layoutType;
-  if (lengthMeters !== undefined) location.lengthMeters = clampNumber(toNumber(lengthMeters), 1, 100);
+  if (lengthMeters !== undefined) location.lengthMeters = lengthMeters;
   if (order !== undefined) location.order = clampInteger(order, location.order);
 
   if (sceneObjectId !== undefined) {
@@ -74,7 +87,8 @@ function changeLocation(show: Show, location: PatchLocation, change: PatchLocati
   }
   if (layoutType !== undefined && !isTrussLayoutType(location.layoutType)) removeLocationTruss(show, location);
   // The object may also have gone with another location that it was made for.
-  if (!show.sceneObjects.some(({ id }) => id === location.sceneObjectId)) ensureTrussSceneObject(show, location);
+  const isLinked = show.sceneObjects.some(({ id }) => id === location.sceneObjectId);
+  if (!isLinked && !hasSteel) ensureTrussSceneObject(show, location);
   // An object that has just been chosen gives its length, and takes none.
   if (!sceneObjectId) syncTrussFromLocation(show, location);
 }

@@ -116,7 +116,8 @@ export function placesAlong(
   };
 }
 
-const wayAlong = ({ visualiserRotation = 0 }: PatchLocation) => {
+/** Of length 1, on the plan. */
+export const wayAlong = ({ visualiserRotation = 0 }: PatchLocation) => {
   const turn = (visualiserRotation / 180) * Math.PI;
   return { x: Math.cos(turn), z: Math.sin(turn) };
 };

@@ -190,7 +190,11 @@ function createTruss(location: PatchLocation, id: string): SceneObject {
   };
 }
 
+/** A plan's model of steel is as long as it was drawn. */
+export const isDrawnInPlan = ({ source, assetBounds }: SceneObject) => source === 'mvr' && assetBounds !== undefined;
+
 function fitTrussToLocation(truss: SceneObject, location: PatchLocation): void {
+  if (isDrawnInPlan(truss)) return;
   const old = truss.dimensions;
   const next = trussDimensions(location, old);
   if (old?.width !== next.width || old.height !== next.height || old.depth !== next.depth) truss.dimensions = next;

@@ -1,10 +1,12 @@
 import { createId } from '../../../domain/core/ids';
 import { clampNumber } from '../../../domain/core/numbers';
+import { snapshot } from '../../../domain/core/snapshot';
 import { counted } from '../../../domain/core/text';
 import type { PatchLocation } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { removePositionSheets } from '../../../domain/rig-drawings/drawings';
 import { defaultLocationLength, locationLengths } from '../../../domain/stage/locations';
+import { hasSteelFromPlan, lengthToTake } from '../../../domain/stage/planned-steel';
 import {
   ensureTrussSceneObject,
   isTrussLayoutType,
@@ -54,17 +56,24 @@ export function renameRigPosition(app: App, id: string, name: string): void {
 
 export function changeRigPositionType(app: App, id: string, layoutType: PatchLocation['layoutType']): void {
   editPosition(app, id, 'Edit rig position', (show, position) => {
+    const hasSteel = hasSteelFromPlan(snapshot(show), snapshot(position));
     position.layoutType = layoutType;
-    if (isTrussLayoutType(layoutType)) ensureTrussSceneObject(show, position);
-    else removeLocationTruss(show, position);
+    if (!isTrussLayoutType(layoutType)) removeLocationTruss(show, position);
+    else if (!hasSteel) ensureTrussSceneObject(show, position);
   });
 }
 
-export function resizeRigPosition(app: App, id: string, length: number): void {
-  editPosition(app, id, 'Resize rig position', (show, position) => {
-    position.lengthMeters = clampNumber(length, locationLengths.min, locationLengths.max);
-    syncTrussFromLocation(show, position);
-  });
+export function resizeRigPosition(app: App, id: string, metres: number): void {
+  const { show } = app.show.getState();
+  const former = show.patchLocations.find((location) => location.id === id);
+  if (!former) return;
+  const { length, status } = lengthToTake(show, former, clampNumber(metres, locationLengths.min, locationLengths.max));
+  const resize = (draft: Show, position: PatchLocation) => {
+    position.lengthMeters = length;
+    syncTrussFromLocation(draft, position);
+  };
+  if (length !== former.lengthMeters) editPosition(app, id, 'Resize rig position', resize);
+  if (status) app.status.say(status);
 }
 
 /** Its fixtures stay patched, without a position. The last position can't go. */

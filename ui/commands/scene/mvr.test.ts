@@ -6,6 +6,7 @@ import { testFixture, testPersonality } from '../../../domain/patch/test-records
 import type { Fixture } from '../../../domain/records/patch';
 import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
 import { buildWholeRigPlanSheet } from '../../../domain/rig-drawings/whole-rig';
+import { byId } from '../../../domain/show/show-index';
 import { normaliseShow } from '../../../domain/show-file/normalise';
 import { setSceneObjectAxis } from '../../../domain/stage/edit-objects';
 import { fixturePosition3D, stageXFromPercent } from '../../../domain/stage/placement';
@@ -13,7 +14,8 @@ import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioni
 import { activePlacements } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, createTestPage, editShow } from '../../app/testing';
-import { renameRigPosition } from '../rig-drawings/positions';
+import { updatePatchLocation } from '../patch/locations';
+import { changeRigPositionType, renameRigPosition, resizeRigPosition } from '../rig-drawings/positions';
 import { selectSceneObjects } from '../visualiser/selection';
 import { editSelectedSceneObjects } from './edit';
 import { exportMvrPackage } from './export-mvr';
@@ -180,6 +182,61 @@ it('calls a truss and its position alike, whichever the crew renames, and says h
   expect(app.dialogs.getState().question?.text?.split('\n')[0]).toBe(
     'Trusses elsewhere than before: Bridge (5.30 m from front edge, was 5.00 m)',
   );
+});
+
+it('keeps the steel of a plan as it was drawn, whatever somebody types for its location', async () => {
+  const app = createTestApp();
+  const truss = (uuid: string, x: number, position: string, size = '{3,0,0}{0,0.3,0}{0,0,0.3}') =>
+    `<Truss uuid="${uuid}" name="${position}">${at(x, 0, 6200)}<Geometries>${model('truss.glb', at(0, 0, 0, size))}</Geometries><Position>${position}</Position></Truss>`;
+  const names = ['Pieces', 'Whole', 'Tower', 'Bare', 'Nameless'];
+  const lamps = names.flatMap((name, index) =>
+    [-1400, 1400].map((x) => {
+      const place = at(9000 * index + (name === 'Tower' ? 0 : x), 0, name === 'Tower' ? 7000 + x : 6000);
+      return `<Fixture uuid="${name}${x}" name="Key">${place}<Position>${name}</Position></Fixture>`;
+    }),
+  );
+  const steel = [
+    ...[truss('a', -1500, 'Pieces'), truss('b', 1500, 'Pieces'), truss('c', 9000, 'Whole')],
+    ...[truss('d', 18_000, 'Tower', '{0.3,0,0}{0,0.3,0}{0,0,3}'), truss('e', 36_000, '')],
+  ];
+  const aux = names.map((name) => `<Position uuid="${name}" name="${name}"/>`).join('');
+  const plan = testMvr({ aux, layers: testLayer([...steel, ...lamps].join('')) });
+  await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  const showNow = () => app.show.getState().show;
+  const shapes = () => showNow().sceneObjects.map(({ matrix, dimensions }) => ({ matrix, dimensions }));
+  const drawn = shapes();
+  const locations = showNow().patchLocations;
+  const [pieces = '', whole = '', tower = '', bare = '', nameless = ''] = locations.map(({ id }) => id);
+  expect(locations.map(({ sceneObjectId }) => Boolean(sceneObjectId))).toEqual([false, true, true, false, false]);
+
+  for (const [id, length, said] of [
+    [pieces, 6, 'Pieces is still 6 m long, like its steel in the plan'],
+    [whole, 3, 'Whole is still 3 m long, like its steel in the plan'],
+    [tower, 9.2, 'Tower is still 9.2 m high, like its steel in the plan'],
+  ] as const) {
+    const name = byId(showNow().patchLocations).get(id)?.name ?? '';
+    for (const resize of [
+      () => updatePatchLocation(app, id, { lengthMeters: 12 }),
+      () => resizeRigPosition(app, id, 1),
+    ]) {
+      app.status.say('');
+      resize();
+      expect(app.status.store.getState().text).toBe(said);
+    }
+    updatePatchLocation(app, id, { name: 'Bridge' });
+    updatePatchLocation(app, id, { order: 7 });
+    changeRigPositionType(app, id, 'curve-up');
+    updatePatchLocation(app, id, { layoutType: 'straight-truss', name });
+    updatePatchLocation(app, id, { sceneObjectId: '' });
+    expect(byId(showNow().patchLocations).get(id)).toMatchObject({ name, lengthMeters: length });
+    expect(shapes()).toEqual(drawn);
+  }
+  // Lamps may hang under steel that the plan gives to no position.
+  updatePatchLocation(app, nameless, { name: 'Bridge', lengthMeters: 4 });
+  expect(shapes()).toEqual(drawn);
+  // What no plan has drawn gets a truss of the desk's own, as long as somebody says.
+  updatePatchLocation(app, bare, { lengthMeters: 12 });
+  expect(showNow().sceneObjects.slice(drawn.length)).toMatchObject([{ name: 'Bare', dimensions: { width: 12 } }]);
 });
 
 it('takes a truss in pieces as one without lamps too, under another one, and where the next plan has it', async () => {

@@ -1,0 +1,48 @@
+import { roundToThousandth } from '../core/numbers';
+import type { PatchLocation } from '../records/patch';
+import type { SceneObject } from '../records/scene';
+import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
+import { sceneObjectCorners } from './bounds';
+import { wayAlong } from './positioning';
+import { activePlacements } from './shown-layout';
+import { isSteel, lengthOfSteel, placesOf, steelOverLamps } from './steel';
+import { isDrawnInPlan, isFloorLayoutType } from './trusses';
+
+// Steel that came with a plan hangs as it was drawn, whatever somebody types for its location.
+
+/** What is the location's without doubt, also when its length is wrong. */
+function steelFromPlan(show: Show, location: PatchLocation): SceneObject[] {
+  const linked = byId(show.sceneObjects).get(location.sceneObjectId ?? '');
+  if (linked) return isSteel(linked) && isDrawnInPlan(linked) ? [linked] : [];
+  return show.sceneObjects.filter((object) => isSteel(object) && object.locationId === location.id);
+}
+
+/** Such a location needs no truss of the desk's own, nor does one whose lamps hang under steel that the plan gives to nobody. */
+export function hasSteelFromPlan(show: Show, location: PatchLocation): boolean {
+  if (steelFromPlan(show, location).length > 0) return true;
+  const fixtures = show.fixtures.filter(({ locationId }) => locationId === location.id);
+  const lamps = placesOf(fixtures, activePlacements(show), location);
+  return steelOverLamps(show, location, lamps).some(({ mvrUuid }) => mvrUuid);
+}
+
+/** The length that a location takes when somebody types one, and what to say if that is another. */
+export function lengthToTake(show: Show, location: PatchLocation, typed: number): { length: number; status?: string } {
+  const steel = steelFromPlan(show, location);
+  const { name, layoutType } = location;
+  if (steel.length === 0 || isFloorLayoutType(layoutType)) return { length: typed };
+  const isBoom = layoutType === 'vertical-boom';
+  const length = roundToThousandth(isBoom ? topOf(steel) : lengthAlong(location, steel));
+  if (length === typed) return { length };
+  return { length, status: `${name} is still ${length} m ${isBoom ? 'high' : 'long'}, like its steel in the plan` };
+}
+
+const topOf = (steel: readonly SceneObject[]) => Math.max(...steel.flatMap(sceneObjectCorners).map(({ y }) => y));
+
+function lengthAlong(location: PatchLocation, steel: readonly SceneObject[]): number {
+  const [piece] = steel;
+  if (piece && piece.id === location.sceneObjectId) return lengthOfSteel(piece);
+  const way = wayAlong(location);
+  const along = steel.flatMap(sceneObjectCorners).map(({ x, z }) => x * way.x + z * way.z);
+  return Math.max(...along) - Math.min(...along);
+}
