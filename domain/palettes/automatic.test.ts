@@ -118,6 +118,12 @@ describe('generated palettes', () => {
     ],
     ['zoom', testPersonality('zoom', 'zoom:beam'), 'beam', { 'Zoom Narrow': 0, 'Zoom Medium': 50, 'Zoom Wide': 100 }],
     [
+      'iris that closes with higher values',
+      testPersonality('iris', 'iris:beam'),
+      'beam',
+      { 'Iris Narrow': 85, 'Iris Medium': 50, 'Iris Wide': 0 },
+    ],
+    [
       'gobo wheel',
       slotted('gobo', 'gobo', { Open: 0, Stars: 10, 'Stars shake': 20, 'Slow CW': 30 }),
       'gobo',

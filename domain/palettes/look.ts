@@ -10,6 +10,7 @@ import type { Attribute } from '../records/fixture-types';
 import type { Palette } from '../records/palettes';
 import type { Show } from '../records/show';
 import { targetAttributes, targetFixture } from '../show/show-index';
+import { irisFromDmx } from '../visualiser/beam-from-dmx';
 import { averageValues, computePaletteColour, namePaletteColour } from './colour';
 import { normalisePaletteName } from './names';
 import { autoPaletteColours } from './presets';
@@ -97,6 +98,16 @@ function goboImageAt(attribute: Attribute, value: number): GoboImage | undefined
     sets.find((set) => set.imageUrl && isPercentInChannelFunction(attribute, set, value)) ??
     presets.find((preset) => preset.imageUrl && Math.abs(preset.value - value) <= 0.5);
   return found?.imageUrl ? { imageUrl: found.imageUrl, label: found.label } : undefined;
+}
+
+/** How far an iris is open with the palette, in percent. */
+export function paletteIrisOpening({ values }: Pick<Palette, 'values'>, show: Show): number | undefined {
+  for (const [targetId, entries] of Object.entries(values)) {
+    if (!targetFixture(show, targetId)) continue;
+    const iris = targetAttributes(show, targetId).find(({ key }) => key.startsWith('iris') && entries[key]);
+    if (iris) return 100 * irisFromDmx([iris], ({ key }) => entries[key]?.value ?? 0);
+  }
+  return undefined;
 }
 
 const beamNames: readonly (readonly [RegExp, BeamKind])[] = [

@@ -12,6 +12,7 @@ import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
 import { lasersBeside } from '../fixtures/lasers';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Attribute, Personality } from '../records/fixture-types';
+import { irisFromDmx } from '../visualiser/beam-from-dmx';
 import { normalisePaletteName } from './names';
 
 // The looks that a fixture type can do by itself: colours, levels, beams and gobos, read from its attributes and from
@@ -227,7 +228,15 @@ const beamNames = [
 
 function beamPresets(attribute: DescribedAttribute): PresetValue[] {
   const names = beamNames.find(({ word }) => word.test(attribute.text))?.names ?? [];
-  return names.map((name, step) => preset(name, attribute, within(attribute, step / 2)));
+  const valueAt = names.includes('Iris Wide') ? irisValue : within;
+  return names.map((name, step) => preset(name, attribute, valueAt(attribute, step / 2)));
+}
+
+/** Most irises close with higher values, and pulse above those. */
+function irisValue(iris: Attribute, opening: number): number {
+  const miss = (percent: number) => Math.abs(irisFromDmx([iris], () => percent) - opening);
+  const percents = Array.from({ length: 101 }, (_, percent) => percent);
+  return percents.reduce((best, next) => (miss(next) < miss(best) ? next : best));
 }
 
 const rotationLabel = /rotate|rotation|spin|speed|clockwise|\b(cw|ccw)\b/i;

@@ -97,6 +97,19 @@ it('finds prism, shutter and iris', () => {
   expect([0, 100, 200, 255].map((value) => irisFromDmx(spot, lamp({ 7: value })))).toEqual([1, 0.5, 0.15, 1]);
 });
 
+const openToClosed = [1, 0.5, 0.15];
+
+it.each([
+  ['no name, at home at 0', [], 0, openToClosed],
+  ['no name, at home at 100', [], 100, [0.15, 0.5, 1]],
+  ['a closed end at home', [set('Closed', 0, 0), set('', 1, 255)], 0, [0.15, 0.5, 1]],
+  ['an open end that is not at home', [set('', 0, 254), set('Open', 255, 255)], 0, [0.15, 0.5, 1]],
+  ['both ends in one name', [set('Open to closed', 0, 255)], 100, openToClosed],
+])('shows an iris open at home unless a name says otherwise: %s', (_, sets, homeValue, expected) => {
+  const iris = { ...channel(1, part('Iris 0 255 0 1', sets)), homeValue };
+  expect([0, 128, 255].map((value) => Number(irisFromDmx([iris], reading(value)).toFixed(2)))).toEqual(expected);
+});
+
 it('knows lamps that nobody has described by the names of their channels', () => {
   const presets = [
     { label: 'Strobe', value: 65 },

@@ -4,7 +4,7 @@ import { dmxMaximumValue, findModeMasterAttribute, physicalValueAtDmx } from '..
 import type { Attribute, ChannelFunction, ChannelSet } from '../records/fixture-types';
 import type { WheelSlotLook } from '../records/gdtf';
 import type { StrobeStyle } from './lamp-output';
-import { isOpenLabel, isSlowingLabel, isStillLabel, prismFacets, shutterStyle } from './slot-labels';
+import { irisStyle, isOpenLabel, isSlowingLabel, isStillLabel, prismFacets, shutterStyle } from './slot-labels';
 
 // A channel of a lamp may do one thing after the other: pick a gobo, shake it, spin the wheel. Here each attribute is
 // cut once into the stretches of its values in which it does one thing evenly, so that reading a lamp is looking up.
@@ -52,7 +52,7 @@ export interface LampStretch {
   isStill: boolean;
   /** Of a prism. */
   facets: number;
-  /** Of a shutter, when a name tells. */
+  /** Of a shutter, or of an iris where the stretch begins, when a name tells. */
   style: StrobeStyle | undefined;
   /** Of a strobe: higher values are slower. */
   slowsDown: boolean;
@@ -232,7 +232,7 @@ function cutStretches(
       isPlain: sets.length === 0 || (device === 'animation' && !look.imageUrl),
       isStill: isStillLabel(label),
       facets: prismFacets(look, label),
-      style: shutterStyle(name, label, action === 'strobe'),
+      style: device === 'iris' ? irisStyle(label) : shutterStyle(name, label, action === 'strobe'),
       slowsDown: isSlowingLabel(label),
     };
   });

@@ -34,7 +34,7 @@ const list = (...keys: string[]) => keys.map((key, index) => testAttribute(key, 
 it.each([
   [list('dimmer', 'dimmerCurve'), { dimmer: 100, dimmerCurve: 10 }, { intensity: 1, colour: '#ffffff' }],
   [[pan16, testAttribute('panTiltSpeed', 3)], { pan: 75, panTiltSpeed: 0 }, { pan: 135, tilt: 0 }],
-  [list('zoom', 'iris', 'frost'), { zoom: 100, iris: 0, frost: 40 }, { zoom: 120, iris: 0.15, frost: 0.4 }],
+  [list('zoom', 'iris', 'frost'), { zoom: 100, iris: 100, frost: 40 }, { zoom: 120, iris: 0.15, frost: 0.4 }],
   [list('red', 'green', 'blue', 'pan'), { red: 100, pan: 50 }, { colour: '#ff0000', pan: 0 }],
   [list('cyan', 'magenta', 'yellow'), { cyan: 100 }, { colour: '#00ffff' }],
   [

@@ -36,6 +36,13 @@ export function shutterStyle(name: string, label: string, isStrobe: boolean): St
   return isStill || label.includes('open') ? 'open' : undefined;
 }
 
+/** What an iris is where a range of that name begins: "Open to closed" is open there. */
+export function irisStyle(label: string): 'open' | 'closed' | undefined {
+  const word = /open|clos|\boff\b|no function/.exec(label)?.[0];
+  if (!word) return undefined;
+  return word === 'clos' ? 'closed' : 'open';
+}
+
 function flashStyle(text: string): StrobeStyle {
   if (text.includes('random')) return text.includes('puls') ? 'random-pulse' : 'random';
   if (!text.includes('puls')) return 'strobe';

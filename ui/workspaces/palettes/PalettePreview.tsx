@@ -5,6 +5,7 @@ import { averageValues } from '../../../domain/palettes/colour';
 import {
   classifyBeamPalette,
   findPaletteGoboImage,
+  paletteIrisOpening,
   paletteSwatch,
   summarisePaletteValues,
 } from '../../../domain/palettes/look';
@@ -35,6 +36,7 @@ export function PalettePreview({ palette }: { palette: Palette }) {
     return <GoboPreview palette={palette} average={averages.get('gobo') ?? first} />;
   }
   const kind = classifyBeamPalette(palette);
+  if (kind === 'iris') return <IrisPreview palette={palette} />;
   if (kind) {
     // How far a focus is shows in its own value, not in the zoom.
     const [, amount] = [...averages].find(([key]) => key.toLowerCase().includes(kind)) ?? [];
@@ -57,6 +59,16 @@ function Artwork({ drawingId, svg }: { drawingId: string | undefined; svg: strin
   const app = useApp();
   const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
   return <ButtonDrawingArtwork drawings={drawings} drawingId={drawingId} ownSvg={svg} />;
+}
+
+function IrisPreview({ palette }: { palette: Palette }) {
+  const app = useApp();
+  const opening = paletteIrisOpening(palette, app.show.getState().show) ?? 100;
+  return (
+    <Preview>
+      <BeamIllustration kind="iris" width={opening} title={`${palette.name} beam illustration`} />
+    </Preview>
+  );
 }
 
 function GoboPreview({ palette, average }: { palette: Palette; average: number }) {
