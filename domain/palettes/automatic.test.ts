@@ -124,6 +124,21 @@ describe('generated palettes', () => {
       { 'Iris Narrow': 85, 'Iris Medium': 50, 'Iris Wide': 0 },
     ],
     [
+      'colour wheel whose ranges are only counted',
+      testPersonality('wheel', '', {
+        attributes: [
+          testAttribute('wheel:colour', 1, {
+            presets: [
+              { label: 'Open', value: 0 },
+              { label: 'Color 1', slotName: 'Red', value: 10 },
+            ],
+          }),
+        ],
+      }),
+      'colour',
+      { White: 0, Red: 10 },
+    ],
+    [
       'gobo wheel',
       slotted('gobo', 'gobo', { Open: 0, Stars: 10, 'Stars shake': 20, 'Slow CW': 30 }),
       'gobo',

@@ -10,6 +10,7 @@ import { chosenPresetValue } from '../fixtures/channel-functions';
 import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
 import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
 import { lasersBeside } from '../fixtures/lasers';
+import { rangeName } from '../fixtures/wheels';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { irisFromDmx } from '../visualiser/beam-from-dmx';
@@ -103,9 +104,9 @@ function slotsOf(attribute: Attribute): Slot[] {
   const { gdtf, presets = [], min, max } = attribute;
   const named = gdtf?.channelSets?.length ? gdtf.channelSets : presets;
   const slots = new Map<string, Slot>();
-  for (const { label, value } of named) {
-    if (!label?.trim()) continue;
-    const slot = { label: label.trim(), value: clampNumber(chosenPresetValue(attribute, value), min, max) };
+  for (const range of named) {
+    if (!range.label?.trim()) continue;
+    const slot = { label: rangeName(range), value: clampNumber(chosenPresetValue(attribute, range.value), min, max) };
     const key = `${normalisePaletteName(slot.label)}:${slot.value.toFixed(4)}`;
     if (!slots.has(key)) slots.set(key, slot);
   }

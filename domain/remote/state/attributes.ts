@@ -1,5 +1,6 @@
 import { createRecord } from '../../core/maps';
 import { channelFunctionDmxRange, chosenPresetValue, findModeMasterAttribute } from '../../fixtures/channel-functions';
+import { rangeName } from '../../fixtures/wheels';
 import {
   attributeBank,
   attributeBanks,
@@ -98,10 +99,10 @@ const chosen = <Preset extends { value: number }>(attribute: Attribute, preset: 
 function presetMaker(types: ReadonlySet<Personality>): PresetMaker {
   const systems = createRecord<AnimationSystem>();
   for (const slot of [...types].flatMap(animatedSlots)) systems[slot.imageUrl] ??= slot.animationSystem;
-  return ({ label, value, colour, imageUrl, animationSystem }) => {
+  return ({ label, slotName, value, colour, imageUrl, animationSystem }) => {
     const viewBox = imageUrl && animationSystemViewBox(animationSystem ?? systems[imageUrl]);
     return {
-      label,
+      label: rangeName({ label, slotName }),
       value,
       colour: colour?.hex,
       ...(viewBox && { animationImageUrl: imageUrl, animationViewBox: viewBox }),

@@ -74,7 +74,10 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
   const presets = [
     ...(active?.channelSets ?? []),
     ...attribute.presets.filter(({ label }) => !(isPosition && ENDS.test(label))),
-  ].filter(({ label }) => label);
+  ].filter(({ label, value: at }, place, all) => {
+    const first = all.findIndex((other) => other.label === label && other.value === at);
+    return label && first === place;
+  });
 
   return h(
     'section.card.attribute',

@@ -88,7 +88,7 @@ test('keys set all fixtures to one value, sliders and fields move them together'
     max: 60,
     mixed: true,
     programmed: true,
-    presets: ['Centre ', 'MAX', 'Door', ''].map((label) => ({ label, value: 30 })),
+    presets: ['Centre ', 'MAX', 'Door', 'Door', ''].map((label) => ({ label, value: 30 })),
   });
   const page = attributePage(view({ fixtures: selected, availableAttributes: [pan] }));
   expect(textsOf(page, 'button').slice(-8)).toEqual([

@@ -1,8 +1,9 @@
 import { chosenPresetValue } from '../../../domain/fixtures/channel-functions';
+import { rangeName } from '../../../domain/fixtures/wheels';
 import { describeAnimationPreset } from '../../../domain/programmer/animation-presets';
 import type { Attribute } from '../../../domain/records/fixture-types';
 import type { WheelSlotLook } from '../../../domain/records/gdtf';
-import { control, Key } from '../../shared';
+import { control, cssVariables, Key } from '../../shared';
 import { AnimationPresetPreview, type AnimationSystems } from './AnimationPresetPreview';
 
 /** A place on a channel that has a name. */
@@ -22,12 +23,13 @@ interface PresetKeysProps {
 }
 
 export function PresetKeys({ attribute, label, presets, animations, onSet }: PresetKeysProps) {
-  const { key, name } = attribute;
+  const { key, name, group } = attribute;
   if (presets.length === 0) return null;
   return (
     <fieldset className="attribute-presets" aria-label={label ?? `${name} presets`}>
       {presets.map((preset) => {
-        const { label: text, value, imageUrl = '' } = preset;
+        const { value, imageUrl = '', colour } = preset;
+        const text = rangeName(preset);
         const animation = preset.animationSystem ?? animations.get(imageUrl);
         const movement = describeAnimationPreset(text) ?? 'Animation wheel movement preset.';
         return (
@@ -39,6 +41,9 @@ export function PresetKeys({ attribute, label, presets, animations, onSet }: Pre
             onClick={() => onSet(chosenPresetValue(attribute, value))}
           >
             {imageUrl && <AnimationPresetPreview imageUrl={imageUrl} system={animation} />}
+            {group === 'colour' && colour && !imageUrl && (
+              <i className="slot-colour" style={cssVariables({ colour: colour.hex })} />
+            )}
             <span>{text}</span>
           </Key>
         );
