@@ -1,8 +1,15 @@
 import { createRecord } from '../core/maps';
+import { isEffectOn } from '../effects/run';
 import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
 
 export function createEmptyProgrammer(): Programmer {
   return { blind: false, values: createRecord(), undoStack: [], redoStack: [] };
+}
+
+/** Neither values nor effects nor pixels come from the hand. */
+export function isHandEmpty({ effects, pixelMapper }: Show, { values }: Programmer): boolean {
+  return Object.keys(values).length === 0 && !effects.some(isEffectOn) && !pixelMapper.enabled;
 }
 
 /** The programmer with nothing to take back. */

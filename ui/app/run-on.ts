@@ -24,6 +24,8 @@ export interface Moment {
   isPlayedOn?: boolean;
   /** And with nothing in the hand: what it held before is over, and no undo puts it onto lit lamps. */
   endsHands?: boolean;
+  /** Blind as the operator has switched it with an empty hand: undo leaves that alone. */
+  blindChoice?: boolean;
   next?: Moment;
 }
 
@@ -81,6 +83,17 @@ export function noteRunOn(app: App, before: Show, after: Show, only?: ReadonlySe
 export function hasSince(since: Moment, event: 'isPlayedOn' | 'endsHands'): boolean {
   for (let moment: Moment | undefined = since; moment; moment = moment.next) if (moment[event]) return true;
   return false;
+}
+
+export function noteBlindChoice(app: App, blind: boolean): void {
+  presentMoment(app).blindChoice = blind;
+}
+
+/** The last one since then. */
+export function blindChoiceSince(since: Moment): boolean | undefined {
+  let choice: boolean | undefined;
+  for (let moment: Moment | undefined = since; moment; moment = moment.next) choice = moment.blindChoice ?? choice;
+  return choice;
 }
 
 /** See `noteLevel` of the live changes. */

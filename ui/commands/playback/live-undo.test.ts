@@ -10,6 +10,7 @@ import { deleteMarkedItems } from '../modes/delete/delete-marked';
 import { markForDelete } from '../modes/delete/marks';
 import { toggleDeleteMode } from '../modes/global-modes';
 import { resolvePlaybackMove } from '../modes/move/move';
+import { toggleBlind } from '../programmer/blind';
 import { clearProgrammer } from '../programmer/clear';
 import { fadeOutPixelMap } from '../programmer/palettes/pixel-map';
 import {
@@ -177,6 +178,89 @@ describe('what the hand held before it was cleared', () => {
     updateShowRuntime(app, ({ cueLists: [list] }) => list && advanceCueList(list, 1, app.clock.now()));
     undoShow(app);
     expect([saidBy(app), held(app), showOf(app).effects.length]).toEqual(['Undid Clear programmer', ['spot'], 1]);
+  });
+});
+
+describe('Blind', () => {
+  /** A cue corrected in Blind, step by step: nothing, a value, the show, Clear. */
+  const correct = () => {
+    const app = createDesk();
+    rename(app);
+    toggleBlind(app);
+    setRed(app);
+    edit(app, (show) => Object.assign(show, { name: 'Corrected' }));
+    clearProgrammer(app);
+    app.clock.advance(1000);
+    return app;
+  };
+  const setRed = (app: TestApp) => {
+    app.clock.advance(1000);
+    editProgrammer(app, ({ values }) => {
+      values.spot = { red: { value: 100, source: 'manual', updatedAt: 0 } };
+    });
+    app.clock.advance(1000);
+  };
+  const state = (app: TestApp) => {
+    const { blind, values } = app.programmer.getState().live;
+    return `${blind ? 'blind' : 'live'}, ${values.spot ? 'red' : 'empty'}`;
+  };
+  const statesAfter = (app: TestApp, ...presses: ((app: TestApp) => void)[]) =>
+    presses.map((press) => {
+      press(app);
+      return state(app);
+    });
+
+  test('that was left stays off after GO', () => {
+    const app = correct();
+    toggleBlind(app);
+    go(app);
+    expect(statesAfter(app, undoShow, redoShow)).toEqual(['live, empty', 'live, empty']);
+    expect(showOf(app).name).toBe('Corrected');
+  });
+
+  test('that was left comes back with what it kept off the stage, and goes with it', () => {
+    const app = correct();
+    toggleBlind(app);
+    expect(statesAfter(app, undoShow, undoShow, undoShow, undoShow)).toEqual([
+      'blind, red',
+      'blind, red',
+      'live, empty',
+      'live, empty',
+    ]);
+    expect(showOf(app).name).toBe('Kestrane Show');
+    expect(statesAfter(app, redoShow, redoShow, redoShow, redoShow)).toEqual([
+      'live, empty',
+      'blind, red',
+      'blind, red',
+      'live, empty',
+    ]);
+  });
+
+  test('that is on stays on, also for what was on stage before', () => {
+    const app = createDesk();
+    setRed(app);
+    clearProgrammer(app);
+    toggleBlind(app);
+    setRed(app);
+    expect(statesAfter(app, undoShow, undoShow, undoShow, redoShow)).toEqual([
+      'blind, empty',
+      'blind, red',
+      'blind, empty',
+      'blind, red',
+    ]);
+  });
+
+  test('is a step of its own where it takes light off the stage or puts it there', () => {
+    const app = createDesk();
+    setRed(app);
+    toggleBlind(app);
+    go(app);
+    expect(statesAfter(app, undoShow, redoShow, undoShow, undoShow)).toEqual([
+      'live, red',
+      'blind, red',
+      'live, red',
+      'live, empty',
+    ]);
   });
 });
 

@@ -1,6 +1,7 @@
 import { snapshot } from '../../../domain/core/snapshot';
 import { isEffectOn } from '../../../domain/effects/run';
 import { withoutEffectTargets } from '../../../domain/programmer/effect-targets';
+import { isHandEmpty } from '../../../domain/programmer/empty';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -27,9 +28,7 @@ export function pressClear(app: App): void {
 
 /** True while the programmer, its effects or its pixel map give anything. */
 export function isSomethingToClear(app: App): boolean {
-  const { show } = app.show.getState();
-  const { values } = app.programmer.getState().live;
-  return Object.keys(values).length > 0 || show.effects.some(isEffectOn) || show.pixelMapper.enabled;
+  return !isHandEmpty(app.show.getState().show, app.programmer.getState().live);
 }
 
 /** Takes values and effects off the stage: all of them, or those of the selected fixtures. */
