@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { testFixture, testPersonality, testShow } from '../patch/test-records';
 import type { EffectDefinition, EffectInstance } from '../records/effects';
 import { normaliseEffectInstance } from './instance';
-import { effectDefinitionById } from './library';
+import { effectDefinitionById, effectLibrary } from './library';
 import { phaseMarks, previewAttributes, previewMoment, previewTargets, previewWaves } from './preview';
+import { effectShape } from './shape';
 
 const fixtures = Array.from({ length: 40 }, (_, place) => testFixture(`f${place}`, { fixtureNumber: place + 1 }));
 const show = testShow({ personalities: [testPersonality('spot', 'dimmer')], fixtures });
@@ -52,4 +53,16 @@ test('the engine knows better how far an effect has come', () => {
   const { place, levels } = at(110, phases);
   expect(place).toBeCloseTo(0.25);
   expect(levels.flat()).toEqual([expect.closeTo(1), expect.closeTo(1)]);
+});
+
+test('a tile has the curve of the light that it starts', () => {
+  const heldAtEnds = (levels: number[]) =>
+    [Math.max(...levels), Math.min(...levels)].map((end) => levels.filter((level) => level === end).length);
+  for (const definition of effectLibrary) {
+    const shape = effectShape(definition);
+    if (shape.kind !== 'curve') continue;
+    const { effect, attributes } = preview(definition.id, {});
+    const [light = []] = previewWaves(effect, attributes, definition.defaultParameters.speed > 1 ? 5 : 1);
+    expect(heldAtEnds(shape.points.map(([, y]) => 1 - y)), definition.name).toEqual(heldAtEnds(light));
+  }
 });

@@ -19,12 +19,8 @@ export function effectShape(definition: EffectDefinition): EffectShape {
     id: 'shape',
     definitionId: id,
     startedAt: 0,
-    parameters: {
-      size: isPosition ? 0.9 : 0.5,
-      speed: 1,
-      spread: isPosition ? 3 * 360 : 360,
-      fade: defaultParameters.fade,
-    },
+    // A figure is small and slow: it is drawn large, and all of it at once. Anything else is drawn as it starts.
+    parameters: { ...defaultParameters, speed: 1, ...(isPosition && { size: 0.9, spread: 3 * 360 }) },
   }) as EffectInstance;
   const attributes = previewAttributes(effect, definition);
 
