@@ -35,6 +35,14 @@ export function summarisePaletteValues({ values }: Pick<Palette, 'values'>): Pal
   return summary as PaletteSummary;
 }
 
+/** From where to where its lamps stand, in whole percents. In the middle there may be none. */
+export function paletteRange({ values }: Pick<Palette, 'values'>, key: 'pan' | 'tilt'): [from: number, to: number] {
+  const places = Object.values(values)
+    .flatMap((entries) => entries[key]?.value ?? [])
+    .map(Math.round);
+  return places.length > 0 ? [Math.min(...places), Math.max(...places)] : [50, 50];
+}
+
 /** What a palette's gel shows: the mixed colour, else that of hue or a wheel's slot, else the one that the name speaks of. */
 export function paletteSwatch({ name, values }: Pick<Palette, 'name' | 'values'>, show: Show): RgbPercent {
   return isMixed(values) ? computePaletteColour(values) : (firstUnmixedColour(values, show) ?? namedColour(name));

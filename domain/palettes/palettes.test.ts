@@ -5,7 +5,7 @@ import type { Cue, CueValues } from '../records/cues';
 import type { Palette, PaletteType } from '../records/palettes';
 import type { Show } from '../records/show';
 import { namePaletteColour } from './colour';
-import { classifyBeamPalette, findPaletteGoboImage, paletteSwatch } from './look';
+import { classifyBeamPalette, findPaletteGoboImage, paletteRange, paletteSwatch } from './look';
 import { generatePaletteName, hasGeneratedName, paletteValuesToRecord } from './recording';
 import { updatePaletteReferences } from './references';
 import { renumberPalettes } from './renumber';
@@ -97,6 +97,15 @@ describe('pictures of palettes', () => {
     ['Own', {}, 'beam'],
   ])('"%s" with %o shows a beam that is %s', (name, levels, kind) => {
     expect(classifyBeamPalette({ type: 'beam', name, values: valuesOf(levels) })).toBe(kind);
+  });
+
+  it('know between which places the lamps stand', () => {
+    const values = { ...valuesOf({ pan: 45, tilt: 50 }, 'f'), ...valuesOf({ pan: 35, tilt: 50 }, 'g') };
+    expect([paletteRange({ values }, 'pan'), paletteRange({ values }, 'tilt')]).toEqual([
+      [35, 45],
+      [50, 50],
+    ]);
+    expect(paletteRange({ values: valuesOf({ tilt: 20 }) }, 'pan')).toEqual([50, 50]);
   });
 
   it('find the gobo that is in', () => {

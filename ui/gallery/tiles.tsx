@@ -90,7 +90,12 @@ export function Tiles() {
       <Line>
         <Shown as="position">
           <Tile kind="palette" number={3} name="Centre" tick="var(--family-position)">
-            <Aim pan={50} tilt={38} />
+            <Aim pan={[50, 50]} tilt={[38, 38]} />
+          </Tile>
+        </Shown>
+        <Shown as="several positions">
+          <Tile kind="palette" number={4} name="Crossed" tick="var(--family-position)">
+            <Aim pan={[35, 65]} tilt={[30, 60]} />
           </Tile>
         </Shown>
         <Shown as="intensity">

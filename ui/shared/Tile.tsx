@@ -61,11 +61,17 @@ export function Gel({ colour }: { colour: string }) {
   return <span className="gel" style={cssVariables({ gel: colour })} />;
 }
 
-/** Where a position palette points, in percent of pan and tilt. */
-export function Aim({ pan, tilt }: { pan: number; tilt: number }) {
+type Range = readonly [from: number, to: number];
+
+/** Where the lamps of a position palette point, in whole percents. There are figures when it is one place for all. */
+export function Aim({ pan: [left, right], tilt: [top, bottom] }: { pan: Range; tilt: Range }) {
+  const isOnePlace = left === right && top === bottom;
   return (
-    <span className="preview aim" style={cssVariables({ pan, tilt })}>
-      {`P${Math.round(pan)} T${Math.round(tilt)}`}
+    <span
+      className={classes('preview', 'aim', !isOnePlace && 'mixed')}
+      style={cssVariables({ left, right, top, bottom })}
+    >
+      {isOnePlace ? `P${left} T${top}` : 'Mixed'}
     </span>
   );
 }

@@ -6,6 +6,7 @@ import {
   classifyBeamPalette,
   findPaletteGoboImage,
   paletteIrisOpening,
+  paletteRange,
   paletteSwatch,
   summarisePaletteValues,
 } from '../../../domain/palettes/look';
@@ -28,8 +29,8 @@ export function PalettePreview({ palette }: { palette: Palette }) {
   if (type === 'colour' || type === 'all') {
     return <Swatch palette={palette} />;
   }
+  if (type === 'position') return <Aim pan={paletteRange(palette, 'pan')} tilt={paletteRange(palette, 'tilt')} />;
   const summary = summarisePaletteValues(palette);
-  if (type === 'position') return <Aim pan={summary.pan} tilt={summary.tilt} />;
   const averages = averageValues(values);
   const [first = 0] = averages.values();
   if (type === 'gobo' || (type === 'beam' && averages.has('gobo'))) {
