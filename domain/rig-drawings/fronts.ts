@@ -8,7 +8,6 @@ import { byId } from '../show/show-index';
 import { fixtureRotation3D } from '../stage/placement';
 import { buildGdtfFixtureModel, modelBeams } from '../visualiser/gdtf-models';
 import type { PlacedFixture, PositionGeometry } from './hanging-positions';
-import { gdtfModelHeights } from './model-drawing';
 import { sideTowards } from './stage-sides';
 
 // A moving head looks the same from both sides, and aims the wrong way when it hangs turned by half. Of a lamp that only
@@ -94,12 +93,8 @@ const lightOf = memoised((type: Personality): Vector3 | undefined => {
   const beams = modelBeams(model);
   // A part that others stand for can lie loose beside the lamp.
   const { matrix } = beams.find(({ above }) => above.size > 1) ?? beams[0] ?? {};
-  if (!matrix) return undefined;
-  const [x = 0, y = 0, z = 0, , , , height = 0] = matrix.slice(8);
-  const { bottom, top } = gdtfModelHeights(model);
-  // No lamp shines into itself from outside: such a light is drawn the wrong way round.
-  const way = top > bottom && ((height > top && z > 0) || (height < bottom && z < 0)) ? -1 : 1;
-  return { x: -x * way, y: -z * way, z: y * way };
+  const [x = 0, y = 0, z = 0] = matrix?.slice(8, 11) ?? [];
+  return matrix && { x: -x, y: -z, z: y };
 });
 
 /** What is within so many degrees of straight up or down looks to no side. */

@@ -56,10 +56,6 @@ export function gdtfModelOutline(
   };
 }
 
-/** Metres from the origin of the body as its file has it. */
-export const gdtfModelHeights = (model: GdtfFixtureModel): { bottom: number; top: number } =>
-  extentOfFaces(modelFaces(model, { x: 0, y: 0, z: 0 }));
-
 const extentOfFaces = memoised((faces: readonly Face[]) => {
   const [left, right] = extentOf(faces.flatMap(({ points }) => points.map((point) => point.x)));
   const [bottom, top] = extentOf(faces.flatMap(({ points }) => points.map((point) => point.y)));

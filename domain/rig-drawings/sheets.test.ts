@@ -602,12 +602,13 @@ describe('the sheets of a position', () => {
   });
 
   const raisedBy = (z: number) => [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, z, 1];
+  const shiningUp = (z: number) => [1, 0, 0, 0, 0, -1, 0, 0, 0, 0, -1, 0, 0, 0, z, 1];
   const lampWithLight = (height: number, light: number) => ({
     gdtfModels: [{ name: 'Body', width: 0.3, height: 0.3, depth: 0.3 }],
     gdtfGeometries: [
       {
         ...{ name: 'Body', type: 'Geometry', model: 'Body', matrix: raisedBy(height) },
-        children: [{ name: 'Lens', type: 'Beam', matrix: raisedBy(light) }],
+        children: [{ name: 'Lens', type: 'Beam', matrix: (height > 0 ? shiningUp : raisedBy)(light) }],
       },
     ],
   });
@@ -616,7 +617,7 @@ describe('the sheets of a position', () => {
     ['have no body of their own', undefined, ['#10', '#9']],
     ['are drawn hanging', lampWithLight(-0.2, -0.1), ['#10', '#9']],
     ['are drawn standing', lampWithLight(0.2, 0), ['#11', '#12']],
-    ['have their light over a body around its base', lampWithLight(0, 0.4), ['#11', '#12']],
+    ['have their light over them, and down through them', lampWithLight(0, 0.4), ['#10', '#9']],
     ['have a body around its base', lampWithLight(0, 0), ['#10', '#9']],
   ])('say which lamps stand on the truss, whose files %s', (_, metadata, standing) => {
     // The truss hangs at 6.5 m, with all other lamps unturned under it.
@@ -765,7 +766,7 @@ describe('the sheets of a position', () => {
       ['#1 Light to the audience', '#2 Light down'],
     ],
     ['it leaves them sideways', 180, {}, sideways, 'to the audience', []],
-    ['it is drawn over them, and into them', 140, {}, raisedBy(0.4), 'to the audience', []],
+    ['it is drawn over them, and down through them', 40, {}, raisedBy(0.4), 'upstage', []],
   ])('say where the light of lamps without pan and tilt goes: %s', (_, tilt, others, lens, way, notes) => {
     const show = testRig();
     for (const { fixtures } of show.visualiserLayouts) {

@@ -63,7 +63,9 @@ it.each([
 
 it('lets lamps hang and stand whose files are drawn hanging or standing, also after an exchange', () => {
   const type = (id: string, light: number) => {
-    const matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, light, 1];
+    // Away from the base.
+    const down = -Math.sign(light);
+    const matrix = [1, 0, 0, 0, 0, down, 0, 0, 0, 0, down, 0, 0, 0, light, 1];
     const metadata = {
       gdtfModels: [{ name: 'Body', width: 0.3, height: 0.3, depth: 0.3 }],
       gdtfGeometries: [{ name: 'Lens', type: 'Beam', matrix, children: [] }],

@@ -130,12 +130,15 @@ const clearOfBase = 0.03;
 
 /**
  * Makers draw most lamps as they hang from their base, and some as they stand on it. Many bodies are plain boxes around
- * their origin, and pages don't have the files of others: the light tells on which side of its base a lamp is.
+ * their origin, and pages don't have the files of others: the light tells on which side of its base a lamp is. One that
+ * shines down through its base hangs all the same: plans and the 3D view aim it by its light.
  */
 export const isDrawnStanding = memoised((type: Pick<Personality, 'metadata'>): boolean => {
   const model = buildGdtfFixtureModel(type);
-  const heights = (model ? modelBeams(model) : []).map(({ matrix }) => matrix[14] ?? 0);
-  return heights.some((height) => height > clearOfBase) && heights.every((height) => height > -clearOfBase);
+  const beams = model ? modelBeams(model) : [];
+  const heights = beams.map(({ matrix }) => matrix[14] ?? 0);
+  const isOverBase = heights.some((height) => height > clearOfBase) && heights.every((height) => height > -clearOfBase);
+  return isOverBase && beams.some(({ matrix }) => (matrix[10] ?? 1) < Math.SQRT1_2);
 });
 
 /** Every place where the model shines, repeated parts included. */

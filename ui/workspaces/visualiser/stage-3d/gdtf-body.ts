@@ -1,5 +1,11 @@
 import { Box3, type BufferGeometry, CylinderGeometry, Matrix4, SphereGeometry, Vector3 } from 'three/webgpu';
-import type { GdtfFixtureModel, GdtfModelBody, GdtfModelPart } from '../../../../domain/visualiser/gdtf-models';
+import { positive } from '../../../../domain/core/numbers';
+import {
+  type GdtfFixtureModel,
+  type GdtfModelBody,
+  type GdtfModelPart,
+  modelBeams,
+} from '../../../../domain/visualiser/gdtf-models';
 import { fromMillimetres, partsOfModel, readModel } from './models';
 import { type FittedBody, reachOf } from './rig';
 import { box, lensShape, merged, partOfBody } from './shapes';
@@ -11,6 +17,7 @@ import { thinned } from './thinned';
 /** From Z up to Y up, and back. */
 const upright = new Matrix4().makeRotationX(-Math.PI / 2);
 const lying = upright.clone().invert();
+const yUp = (matrix: readonly number[]) => upright.clone().multiply(new Matrix4().fromArray(matrix)).multiply(lying);
 
 const nameOf = (name: string | undefined) => (name ?? '').split('.').at(-1)?.trim().toLowerCase() ?? '';
 
@@ -60,10 +67,12 @@ export async function createGdtfBody(model: GdtfFixtureModel, options: GdtfBodyO
   for (const shape of shapes.values()) shape.dispose();
   if (solids.length === 0) throw new Error('The model is empty.');
 
-  const beams = found.filter(({ part }) => isBeam(part));
-  const lenses = beams.map(({ place }) => frames.head.clone().multiply(place));
-  const discs = beams.map(({ part }, index) =>
-    lensShape(lensRadius(part), -0.004, beams.length > 8 ? 8 : 20).applyMatrix4(lenses[index] ?? new Matrix4()),
+  const beams = modelBeams(model);
+  const lenses = beams.map(({ matrix }) => frames.head.clone().multiply(yUp(matrix)));
+  const discs = beams.map(({ beam }, index) =>
+    lensShape(positive(beam.beamRadius) ?? 0.05, -0.004, beams.length > 8 ? 8 : 20).applyMatrix4(
+      lenses[index] ?? new Matrix4(),
+    ),
   );
   const pivot = new Vector3().setFromMatrixPosition(tilt);
   const solid = thinned(merged(solids), options.mostTriangles);
@@ -83,7 +92,6 @@ export async function createGdtfBody(model: GdtfFixtureModel, options: GdtfBodyO
 }
 
 const isBeam = (part: GdtfModelPart) => nameOf(part.type) === 'beam';
-const lensRadius = ({ beam }: GdtfModelPart) => (beam?.beamRadius && beam.beamRadius > 0 ? beam.beamRadius : 0.05);
 
 const isChosen = (selection: string, names: readonly string[], body: GdtfModelBody): boolean =>
   selection.startsWith('model:')
@@ -107,7 +115,7 @@ function placeParts({ parts, rootGeometry, panGeometry, tiltGeometry }: GdtfFixt
     let joint = above;
     if (panGeometry && name === nameOf(panGeometry)) joint = 'yoke';
     if (tiltGeometry && name === nameOf(tiltGeometry)) joint = 'head';
-    const place = parent.clone().multiply(upright).multiply(new Matrix4().fromArray(part.matrix)).multiply(lying);
+    const place = parent.clone().multiply(yUp(part.matrix));
     const own = { part, place, joint, names: [...standIns, name] };
     found.push(own);
     const repeated = part.reference ? byName.get(nameOf(part.reference)) : undefined;
