@@ -490,14 +490,20 @@ it('writes no names that an import or a drawing program made up', () => {
   expect(Array.from(written, ([, name]) => name)).toEqual(['Sky', 'Bridge 1']);
 });
 
-it('names steel of no position once for each truss, and not each of its pieces', () => {
+it.each([
+  ['steel of no position', 'truss', { width: 3, height: 0.3, depth: 0.3 }, 9],
+  ['scenery', 'stage', { width: 3, height: 1, depth: 1 }, 0],
+])('names %s once where its pieces touch, over all of them', (_, kind, dimensions, y) => {
   const show = testRig();
-  const places = [-1, 8].flatMap((z) => [-6, -3, 0, 3].map((x) => ({ x, y: 9, z })));
-  const size = { width: 3, height: 0.3, depth: 0.3 };
+  const places = [-1, 8].flatMap((z) => [-6, 0, 3, -3].map((x) => ({ x, y, z })));
   show.sceneObjects = normaliseSceneObjects(
-    places.map((place) => ({ name: 'HD34', kind: 'truss', dimensions: size, matrix: turnedMatrix(place, 0) })),
+    places.map((place) => ({ name: 'HD34', kind, dimensions, matrix: turnedMatrix(place, 0) })),
   );
-  expect(sheetOf(show, 'whole-rig-plan').svg.match(/>HD34</g)).toHaveLength(2);
+  const { svg } = sheetOf(show, 'whole-rig-plan');
+  expect(svg.split('<g class="scene-object').map((piece) => piece.split('>HD34<').length - 1)).toEqual([
+    ...[0, 0, 0, 0, 1],
+    ...[0, 0, 0, 1],
+  ]);
 });
 
 it('says how high lamps hang that are on no position, where a plan has said it', () => {

@@ -1,8 +1,9 @@
+import { groupBy } from '../core/maps';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
-import { sceneObjectWorldBounds } from '../stage/bounds';
+import { sceneObjectWorldBounds, type WorldBox } from '../stage/bounds';
 import { givenName } from '../stage/objects';
 import { type BoomEnds, endsOfSteel, isSteel, trussesOfSteel } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
@@ -26,20 +27,61 @@ import { estimateTextWidth } from './text-fit';
 
 // What lamps hang on, and what stands around them.
 
+/** What is drawn in pieces of one name has it once: its last piece knows all of them, and the others know none. */
+interface NamedObject extends SceneObject {
+  pieces?: readonly SceneObject[];
+}
+
 /** Drawing programs call things without a name as the file calls them all. */
 const noName = /^(geometry(3d)?|scene ?object)$/i;
-const nameOf = (object: SceneObject) => givenName(object).replace(noName, '');
+const nameOf = (object: NamedObject) => (object.pieces?.length === 0 ? '' : givenName(object).replace(noName, ''));
 
-const byName = (objects: readonly SceneObject[]) => new Map(objects.map((object) => [nameOf(object), object]));
-
-/** Plans may draw a truss in pieces or as its tubes, all of one name: it stands there once for each truss. */
-export function namedOnce(objects: readonly SceneObject[]): SceneObject[] {
-  const trusses = trussesOfSteel(objects.filter(isSteel));
-  const named = new Set(trusses.flatMap((pieces) => [...byName(pieces).values()]));
-  return objects.map((object) =>
-    !isSteel(object) || named.has(object) ? object : { ...object, name: '', placeholderName: undefined },
-  );
+/** Plans may draw a truss in pieces or as its tubes, and a stage as its platforms: on paper each is one thing. */
+export function namedOnce(objects: readonly SceneObject[]): NamedObject[] {
+  const [steel, scenery] = [true, false].map((wanted) =>
+    objects.filter((object) => isSteel(object) === wanted && nameOf(object)),
+  ) as [SceneObject[], SceneObject[]];
+  const things = [
+    ...trussesOfSteel(steel).flatMap((pieces) => [...groupBy(pieces, nameOf).values()]),
+    ...[...groupBy(scenery, nameOf).values()].flatMap(touchingEachOther),
+  ].filter((pieces) => pieces.length > 1);
+  const thingOf = new Map(things.flatMap((pieces) => pieces.map((piece) => [piece, pieces])));
+  // No other piece is drawn over it.
+  const last = new Map(objects.map((object) => [thingOf.get(object), object]));
+  return objects.map((object) => {
+    const pieces = thingOf.get(object);
+    return pieces ? { ...object, pieces: last.get(pieces) === object ? pieces : [] } : object;
+  });
 }
+
+/** Metres. */
+const leastGap = 0.05;
+
+function touchingEachOther(objects: readonly SceneObject[]): SceneObject[][] {
+  const boxed = objects.map((object) => ({ object, box: sceneObjectWorldBounds(object) }));
+  const rest = new Set(boxed.sort((one, other) => one.box.minX - other.box.minX));
+  const things: SceneObject[][] = [];
+  for (const first of rest) {
+    const pieces = [first];
+    rest.delete(first);
+    // It grows on the way.
+    for (const { box } of pieces) {
+      for (const other of rest) {
+        if (other.box.minX > box.maxX + leastGap) break;
+        if (isApart(box, other.box)) continue;
+        pieces.push(other);
+        rest.delete(other);
+      }
+    }
+    things.push(pieces.map(({ object }) => object));
+  }
+  return things;
+}
+
+const isApart = (one: WorldBox, other: WorldBox) =>
+  Math.max(one.minX - other.maxX, other.minX - one.maxX) > leastGap ||
+  Math.max(one.minY - other.maxY, other.minY - one.maxY) > leastGap ||
+  Math.max(one.minZ - other.maxZ, other.minZ - one.maxZ) > leastGap;
 
 type TrussStyle = RigDrawingSettings['trussStyle'];
 
@@ -124,6 +166,13 @@ const strokeOf = ({ colour }: SceneObject) => inkOf(colour, sceneryColour);
 const boxLook = (object: SceneObject) =>
   ` fill="${fillOf(object)}" fill-opacity=".12" stroke="${sceneryColour}" stroke-width=".35"`;
 
+/** The uppermost piece first. */
+const placesOnPieces = (object: NamedObject, boxOf: (piece: SceneObject) => Box): TextPlace[] =>
+  (object.pieces ?? [object])
+    .map(boxOf)
+    .sort((one, other) => one.y - other.y || one.x - other.x)
+    .flatMap(namePlaces);
+
 /** In the upper corner of a box, in its lower one or along its top; else as far down as a name goes to find room. */
 const namePlaces = ({ x, y, width, height }: Box): TextPlace[] => [
   [x + 1, y + 3],
@@ -134,25 +183,28 @@ const namePlaces = ({ x, y, width, height }: Box): TextPlace[] => [
 
 /** A piece of scenery from above. */
 export function drawSceneObjectPlan(
-  object: SceneObject,
+  object: NamedObject,
   toX: ToSheet,
   toY: ToSheet,
   mmPerMetre: number,
   writeName: WriteName,
 ): string {
-  const { minX, maxX, minZ, maxZ } = sceneObjectWorldBounds(object);
-  const box = {
-    x: toX(minX),
-    y: toY(maxZ),
-    width: Math.max(0.8, (maxX - minX) * mmPerMetre),
-    height: Math.max(0.8, (maxZ - minZ) * mmPerMetre),
+  const boxOf = (piece: SceneObject): Box => {
+    const { minX, maxX, minZ, maxZ } = sceneObjectWorldBounds(piece);
+    return {
+      x: toX(minX),
+      y: toY(maxZ),
+      width: Math.max(0.8, (maxX - minX) * mmPerMetre),
+      height: Math.max(0.8, (maxZ - minZ) * mmPerMetre),
+    };
   };
+  const box = boxOf(object);
   const radii = { rx: box.width / 2, ry: box.height / 2 };
   const shape =
     object.properties?.shape === 'circular'
       ? `<ellipse cx="${mm(box.x + radii.rx)}" cy="${mm(box.y + radii.ry)}" rx="${mm(radii.rx)}" ry="${mm(radii.ry)}"${boxLook(object)}/>`
       : drawBox(box, `${boxLook(object)}${isSteel(object) ? ' stroke-dasharray="2 1"' : ''}`);
-  const name = writeName(nameOf(object), ...namePlaces(box));
+  const name = writeName(nameOf(object), ...placesOnPieces(object, boxOf));
   return `<g class="scene-object scene-${svgText(object.kind)}">${shape}${name}</g>`;
 }
 
@@ -160,7 +212,7 @@ export const isTrussLike = (object: SceneObject) => isSteel(object) || /truss|to
 
 /** A piece of scenery from the front. */
 export function drawElevationSceneObject(
-  object: SceneObject,
+  object: NamedObject,
   toX: ToSheet,
   toY: ToSheet,
   mmPerMetre: number,
@@ -169,8 +221,9 @@ export function drawElevationSceneObject(
 ): string {
   const classes = 'scene-object elevation-object';
   if (!isTrussLike(object)) {
-    const box = frontBox(object, toX, toY, mmPerMetre, 0.8);
-    return `<g class="${classes}">${drawBox(box, boxLook(object))}${writeName(nameOf(object), ...namePlaces(box))}</g>`;
+    const boxOf = (piece: SceneObject) => frontBox(piece, toX, toY, mmPerMetre, 0.8);
+    const name = writeName(nameOf(object), ...placesOnPieces(object, boxOf));
+    return `<g class="${classes}">${drawBox(boxOf(object), boxLook(object))}${name}</g>`;
   }
   const { box, laid, lift } = steelBox(object, toX, toY, mmPerMetre, 0.8);
   const { x, y, width, height } = box;

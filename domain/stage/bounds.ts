@@ -149,7 +149,7 @@ export function sceneObjectLocalBounds(object: SceneObject): AssetBounds {
   return { min: { x: -width / 2, y: 0, z: -depth / 2 }, max: { x: width / 2, y: height, z: depth / 2 } };
 }
 
-interface WorldBox {
+export interface WorldBox {
   minX: number;
   maxX: number;
   minY: number;
