@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { CueList, CueListStep } from '../records/cues';
 import { cueListColumns, moveListItem, normaliseCueListColumns } from './columns';
 import { describeDeleteConfirmation } from './delete-question';
-import { cueListStepDuration, cueListStepProgress, isAutoFollowDue, isFollowMoveDue } from './step-times';
+import { cueListStepDuration, cueListStepProgress, isAutoFollowDue } from './step-times';
 import { makeList, makeStep } from './test-lists';
 
 const follow = { followMode: 'auto-follow', delayTime: 1, fadeTime: 2 } as const;
@@ -18,13 +18,6 @@ test.each<[string, Partial<CueListStep>, Partial<CueList>, number | undefined]>(
   const list = makeList([step, {}], { active: true, stepStartedAt: 10_000, ...fields });
   expect(isAutoFollowDue(list, 10_000 + (dueAt ?? 99_999))).toBe(dueAt !== undefined);
   if (dueAt) expect(isAutoFollowDue(list, 9999 + dueAt)).toBe(false);
-});
-
-test('the last step of a list does not follow on itself for ever', () => {
-  const list = makeList([{}, follow], { active: true, currentStepIndex: 1, stepStartedAt: 0 });
-  expect([isAutoFollowDue(list, 5000), isFollowMoveDue(list, 5000)]).toEqual([true, false]);
-  expect(isFollowMoveDue({ ...list, autoRelease: true }, 5000)).toBe(true);
-  expect(isFollowMoveDue({ ...list, loop: true }, 5000)).toBe(true);
 });
 
 test('a step is over when everything has faded in and out', () => {

@@ -1,16 +1,18 @@
 import { produce } from 'immer';
 import { describe, expect, test } from 'vitest';
-import type { CueList } from '../records/cues';
+import type { CueList, CueListStep } from '../records/cues';
 import { cueListTimecodePosition, cueListTimecodeStep, pauseCueListTimecode, startCueListTimecode } from './clock';
 import { makeList, makeStep } from './test-lists';
 import {
   adjacentCueListSteps,
   advanceCueList,
   advanceCueListIndex,
+  backCueList,
   cueListReleaseTime,
   deleteCueListSteps,
   firstTimecodeStepIndex,
   goCueList,
+  isFollowMoveDue,
   jumpToCueListStep,
   nextCueListStepIndex,
   releaseCueListRuntime,
@@ -18,6 +20,7 @@ import {
 
 const three = [{}, {}, {}];
 const onLast = { active: true, currentStepIndex: 2 };
+const offClock = { mode: 'timecode', manualTimecodeStep: true } as const;
 const now = 10_000;
 
 test.each<[string, Partial<CueList>, number, number, boolean, number]>([
@@ -108,6 +111,37 @@ test('Back on the first step restarts it, and releases it where the list release
   expect(list.active).toBe(false);
 });
 
+const looks = (follows: string): Partial<CueListStep>[] =>
+  [...follows].map((follow) => ({
+    fadeTime: 2,
+    followMode: ({ '+': 'with-previous', '>': 'auto-follow' } as const)[follow] ?? 'wait-for-go',
+  }));
+
+const inFirstLook = { active: true, currentStepIndex: 1, steps: makeList(looks('+..+')).steps };
+
+// One sign for each step: "+" starts the next one at once, ">" after its fade, "." waits.
+test.each<[string, string, Partial<CueList>, number, boolean]>([
+  ['before the first of the steps that start at once', '.++.', { currentStepIndex: 3 }, 0, false],
+  ['to a step that would go on by itself, and stays there', '.>+.', { currentStepIndex: 3 }, 1, true],
+  ['nowhere from the first look', '++..', { currentStepIndex: 2 }, 2, false],
+  ['past the beginning of a list that loops', '+..+', { currentStepIndex: 1, loop: true }, 2, false],
+  ['past the beginning of a list that resets', '+..+', { currentStepIndex: 1, autoReset: true }, 2, false],
+  ['the other way in reverse', '.+.', { currentStepIndex: 0, direction: 'reverse' }, 2, false],
+  ['to each step while a song waits, where none follows', '.+.', { currentStepIndex: 2, ...offClock }, 1, false],
+  ['to the beginning of a stopped list', '+.', { active: false }, 0, false],
+])('Back goes %s', (_name, follows, fields, index, paused) => {
+  const list = makeList(looks(follows), { active: true, ...fields });
+  backCueList(list, now);
+  expect(list).toMatchObject({ active: true, currentStepIndex: index, paused });
+});
+
+test('the last step of a list does not follow on itself for ever', () => {
+  const list = makeList([{}, { followMode: 'auto-follow' }], { active: true, currentStepIndex: 1, stepStartedAt: 0 });
+  expect(isFollowMoveDue(list, 5000)).toBe(false);
+  expect(isFollowMoveDue({ ...list, autoRelease: true }, 5000)).toBe(true);
+  expect(isFollowMoveDue({ ...list, loop: true }, 5000)).toBe(true);
+});
+
 test('the clock finds the last step in the list that has begun', () => {
   const steps = [{ followMode: 'timecode' as const }, { timecodeStart: 20 }, { timecodeStart: 10 }, {}];
   const list = makeList(steps, { mode: 'timecode', timecodeRunning: true, timecodeStartedAt: now });
@@ -143,6 +177,7 @@ test.each<[string, Partial<CueList>, (number | undefined)[], string | undefined]
   ['in the middle', { active: true, currentStepIndex: 1 }, [1, 2, 3], undefined],
   ['at the start', { active: true }, [undefined, 1, 2], undefined],
   ['at the start of one that resets', { active: true, autoReset: true, loop: true }, [3, 1, 2], 'current'],
+  ['in the first look of one that resets', { ...inFirstLook, autoReset: true }, [3, 2, 3], 'current'],
   ['at the end of one that resets', { ...onLast, autoReset: true }, [2, 3, 1], 'next'],
   ['after a release', { autoReset: true, loop: true }, [undefined, undefined, 1], undefined],
   ['before a chosen step', { active: true, currentStepIndex: 1, nextStepIndex: 0 }, [1, 2, 1], undefined],

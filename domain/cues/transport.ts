@@ -9,6 +9,7 @@ import { snapshot } from '../core/snapshot';
 import type { Cue, CueList, CueListStep } from '../records/cues';
 import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from './clock';
 import { clampCueListStepIndex, currentStepIndex, effectiveValueTiming } from './cue-timing';
+import { isAutoFollowDue, startsNextAtOnce } from './step-times';
 
 interface CueListMove {
   /** The step on which the move lands. */
@@ -18,23 +19,36 @@ interface CueListMove {
   completedLoops: number;
 }
 
-/** Where a move of so many steps would lead. A link goes before the direction, but never backwards. */
+/**
+ * Where a move of so many steps would lead. A link goes before the direction, but never backwards. The way back leads from
+ * look to look: a step that starts the next one at once would only lead forward again.
+ */
 export function advanceCueListIndex(cueList: CueList, count: number): CueListMove {
-  const { steps, loopCount } = cueList;
-  const completedLoops = cueList.completedLoops ?? 0;
-  if (steps.length === 0) return { index: 0, finished: true, completedLoops };
+  const { steps } = cueList;
+  const here = { index: currentStepIndex(cueList), completedLoops: cueList.completedLoops ?? 0 };
+  if (steps.length === 0) return { ...here, finished: true };
 
-  const current = currentStepIndex(cueList);
-  const linked = count > 0 ? linkedIndex(cueList, current) : -1;
+  let move = moveFrom(cueList, here, count);
+  for (let left = steps.length; count < 0 && left > 0 && startsNextAtOnce(cueList, steps[move.index]); left--) {
+    const further = moveFrom(cueList, move, -1);
+    move = { ...further, finished: move.finished || further.finished };
+  }
+  return move.finished && !cueList.autoReset ? { ...here, finished: true } : move;
+}
+
+function moveFrom(cueList: CueList, from: Omit<CueListMove, 'finished'>, count: number): CueListMove {
+  const { steps, loopCount } = cueList;
+  const { index, completedLoops } = from;
+  const linked = count > 0 ? linkedIndex(cueList, index) : -1;
   const move = cueList.direction === 'reverse' ? -count : count;
-  const target = linked >= 0 ? linked : current + move;
+  const target = linked >= 0 ? linked : index + move;
   if (steps[target]) return { index: target, finished: false, completedLoops };
 
   const start = move < 0 ? steps.length - 1 : 0;
   if (cueList.loop && (!loopCount || completedLoops + 1 <= loopCount)) {
     return { index: start, finished: false, completedLoops: completedLoops + 1 };
   }
-  return { index: cueList.autoReset ? start : current, finished: true, completedLoops };
+  return { index: cueList.autoReset ? start : index, finished: true, completedLoops };
 }
 
 function linkedIndex(cueList: CueList, index: number): number {
@@ -73,6 +87,22 @@ export function advanceCueList(cueList: CueList, count: number, now: number): vo
   jumpToCueListStep(cueList, move.index, now);
   // What fades out is the step that was live, not the one on which a reset landed.
   if (move.finished && cueList.autoRelease && cueList.active) releaseCueListRuntime(cueList, now, { stepIndex: left });
+}
+
+/** True when the list should go on by itself now. At its end, it would otherwise restart its last step all the time. */
+export function isFollowMoveDue(cueList: CueList, now: number): boolean {
+  if (!isAutoFollowDue(cueList, now)) return false;
+  const move = advanceCueListIndex(cueList, 1);
+  return cueList.autoRelease || !move.finished || move.index !== cueList.currentStepIndex;
+}
+
+/** Back to the look before, which stays: a list that would go on by itself is paused there. */
+export function backCueList(cueList: CueList, now: number): void {
+  advanceCueList(cueList, -1, now);
+  takeOffClock(cueList, now);
+  // A stopped list starts its first look, which the next steps complete.
+  if (startsNextAtOnce(cueList, cueList.steps[cueList.currentStepIndex])) return;
+  if (isFollowMoveDue(cueList, Number.POSITIVE_INFINITY)) cueList.paused = true;
 }
 
 export function goCueList(cueList: CueList, now: number): void {
@@ -254,12 +284,14 @@ export function adjacentCueListSteps(cueList: CueList): AdjacentCueListSteps {
   const previous = neighbourIndex(cueList, -1);
   const next = explicitNextStepIndex(cueList) ?? neighbourIndex(cueList, 1);
   const last = steps.length - 1;
-  const [end, start] = cueList.direction === 'reverse' ? [0, last] : [last, 0];
+  const isReverse = cueList.direction === 'reverse';
+  const [end, start] = isReverse ? [0, last] : [last, 0];
   const adjacent: AdjacentCueListSteps = { current: steps[current] };
   if (previous !== undefined) adjacent.previous = steps[previous];
   if (next !== undefined) adjacent.next = steps[next];
   if (cueList.autoReset) {
-    if (previous === end && current === start) adjacent.boundaryBefore = 'current';
+    const hasWrapped = previous !== undefined && (isReverse ? previous <= current : previous >= current);
+    if (hasWrapped) adjacent.boundaryBefore = 'current';
     else if (current === end && next === start) adjacent.boundaryBefore = 'next';
   }
   return adjacent;

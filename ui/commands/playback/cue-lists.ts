@@ -16,7 +16,7 @@ import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { cueListStepDuration, followsAutomatically } from '../../../domain/cues/step-times';
 import { storeCue } from '../../../domain/cues/steps';
 import {
-  advanceCueList,
+  backCueList,
   cueListStepLabel,
   goCueList,
   jumpToCueListStep,
@@ -145,15 +145,12 @@ export function goCueListByNumber(app: App, number: number): void {
 export function onBackCueList(app: App, cueListId: string): void {
   const cueList = findCueList(app, cueListId);
   if (!cueList) return;
-  if (cueList.steps.length > 0) {
-    command(app, cueListId, (list, now) => {
-      advanceCueList(list, -1, now);
-      takeOffClock(list, now);
-    });
-  }
+  if (cueList.steps.length > 0) command(app, cueListId, backCueList);
   recordMacroAction(app, 'cueList.back', { cueListId });
-  app.status.say('Cue list Back');
-  noteHeldLooks(app, cueListId);
+  const { paused, steps, currentStepIndex } = findCueList(app, cueListId) ?? cueList;
+  const hint = paused ? `Cue ${steps[currentStepIndex]?.cue.number} waits for GO` : undefined;
+  app.status.say(hint ? `Cue list Back. ${hint}` : 'Cue list Back');
+  noteHeldLooks(app, cueListId, hint);
 }
 
 export function jumpCueList(app: App, cueListId: string, stepId: string): void {
