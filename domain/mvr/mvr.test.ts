@@ -283,6 +283,31 @@ it.each([
   expect([location?.sceneObjectId, location?.visualiserX]).toEqual([sceneObjectId, expect.closeTo(50)]);
 });
 
+/** From here to there, in metres. */
+const steelPiece = (from: number, to: number, name: string, tag = 'Truss') => {
+  const size = `<Matrix>{${to - from},0,0}{0,0.3,0}{0,0,0.3}{0,0,0}</Matrix>`;
+  const place = at(((from + to) / 2) * 1000, 2000, 6000);
+  return `<${tag} uuid="${name} ${from}" name="${name}">${place}${geometries(model('truss.glb', size))}</${tag}>`;
+};
+const threePieces = [-5, -2, 1].map((from) => steelPiece(from, from + 3, 'HD34-300')).join('');
+const inGroup = `<GroupObject name="Side"><ChildList>${threePieces}</ChildList></GroupObject>`;
+const further = steelPiece(5, 8, 'HD34-300');
+
+it.each([
+  ['the pieces at its lamps', threePieces + further, 'Side', 9],
+  ['the pieces in its group', inGroup, 'Other', 9],
+  ['a thing of its name that is long and thin', steelPiece(-5, 4, 'Side', 'SceneObject'), 'Side', 9],
+  ['no truss that others hang on too', threePieces, 'Other', 3],
+  ['no scenery', steelPiece(-5, 4, 'Wood', 'SceneObject'), 'Side', 3.5],
+])('where a plan gives no truss to a position, that consists of %s', async (_, steel, lastHangsOn, lengthMeters) => {
+  const lamps = [1000, 3000, 3500].map((x, index) =>
+    lamp(`${index}`, `${at(x, 2000, 5800)}<Position>${index < 2 ? 'Side' : lastHangsOn}</Position>`),
+  );
+  const aux = ['Side', 'Other'].map((name) => `<Position uuid="${name}" name="${name}"/>`).join('');
+  const show = await importRig(emptyShow(), testMvr({ aux, layers: testLayer(steel + lamps.join('')) }));
+  expect(show.patchLocations[0]).toMatchObject({ name: 'Side', lengthMeters });
+});
+
 it('takes steel on a base plate for a tower when its lamps hang above one another, from the next plan too', async () => {
   const part = (x: number, height: number, width: number, up: number) =>
     model('truss.glb', at(x, 0, height, `{${width},0,0}{0,${width},0}{0,0,${up}}`));

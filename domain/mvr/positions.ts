@@ -2,18 +2,17 @@ import { withFields } from '../core/identity';
 import { groupBy } from '../core/maps';
 import { meanOf, roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
-import { normaliseIdentityText } from '../core/text';
 import type { PatchLocation } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import { heightOfTopAt, sceneObjectCorners } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
-import { givenName } from '../stage/objects';
 import { layoutPositionFrom3D } from '../stage/placement';
 import { heightOverFloor, highestStand } from '../stage/stands';
 import { isSteel, lengthOfSteel } from '../stage/steel';
-import { isFloorLayoutType, isLocationTrussObject, locationLinkKey } from '../stage/trusses';
+import { isFloorLayoutType, locationLinkKey } from '../stage/trusses';
+import { steelOf } from './position-steel';
 import type { MvrFixture, MvrImportResult } from './records';
 import { deterministicMvrUuid } from './uuid';
 
@@ -93,31 +92,12 @@ export function repairPositions(show: Show): void {
   const { mvrScene, sceneObjects, patchLocations } = show;
   if (!mvrScene || sceneObjects.some(({ locationId }) => locationId)) return;
   const positions = mvrScene.positions.filter(({ id }) => typeof id === 'string');
-  const nodes = mvrScene.nodes.filter(({ positionId }) => typeof positionId === 'string');
+  const nodes = mvrScene.nodes.filter(({ positionId = '' }) => typeof positionId === 'string');
   show.sceneObjects = steelOnLocations(
     { scene: { ...mvrScene, positions, nodes }, showObjects: sceneObjects },
     patchLocations,
   );
   layPositionsAnew(show, show.sceneObjects);
-}
-
-/** What a position is made of: trusses that the plan gives to it or, where it gives none, the one of the same name. */
-function steelOf({
-  scene,
-  showObjects,
-}: Pick<Plan, 'scene' | 'showObjects'>): (uuid: string, name: string) => SceneObject[] {
-  const positions = new Map(scene.nodes.map(({ id, positionId }) => [id, positionId]));
-  // One without a model has no size. Those that the console made for a location know it themselves.
-  const steel = showObjects.filter((object) => isSteel(object) && !object.warning && !isLocationTrussObject(object));
-  const given = groupBy(steel, ({ mvrUuid = '' }) => {
-    const id = positions.get(mvrUuid) ?? positions.get(mvrUuid.replace(/-\d+$/, ''));
-    return id && deterministicMvrUuid(id);
-  });
-  const named = groupBy(given.get(undefined) ?? [], (object) => normaliseIdentityText(givenName(object)));
-  return (uuid, name) => {
-    const namesakes = named.get(normaliseIdentityText(name)) ?? [];
-    return given.get(uuid) ?? (namesakes.length === 1 ? namesakes : []);
-  };
 }
 
 /** Linked locations lie as their object does, about its origin. Models of others may begin there, or run another way. */

@@ -13,6 +13,7 @@ import { findFloors } from './floors';
 import { readGeometries, readMatrix, readSymbols, type Symbols } from './geometry';
 import { type ArchiveFiles, readArchiveFiles } from './models';
 import { mvrObjectKind, mvrProxyDimensions } from './object-kind';
+import { findTrusses } from './position-steel';
 import { proxyModelName } from './proxy';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid, identityOf } from './uuid';
@@ -71,6 +72,7 @@ export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<
   }
 
   findFloors(reading.showObjects);
+  findTrusses(reading.showObjects, scene);
   for (const object of reading.showObjects) {
     const properties = ownValue(scene.kestrane?.sceneObjectProperties, object.mvrUuid ?? object.id);
     if (isRecord(properties)) object.properties = properties;

@@ -34,16 +34,20 @@ export function describePosition(
 
 /** The height to set. Two trusses that hang side by side look alike on the elevation of the whole rig. */
 function describeTrim(
-  show: Pick<Show, 'sceneObjects'>,
+  show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
   position: PatchLocation,
   { start, end }: PositionGeometry,
   truss: Truss | undefined,
 ): string[] {
-  if (isAssumedTruss(position, truss?.isDrawn ?? false)) return ['Truss assumed'];
-  if (!truss?.isDrawn) return [];
+  // Steel that is only in its line tells how high it hangs, but not how long it is.
+  const hasOwnSteel = steelOfLocation(show, position).some(
+    ({ id, locationId }) => id === position.sceneObjectId || locationId === position.id,
+  );
+  const assumed = isAssumedTruss(position, hasOwnSteel) ? ['Truss assumed'] : [];
+  if (!truss?.isDrawn) return assumed;
   const [low, high] = extentOf([start, end].map(truss.undersideAt));
   // One that slopes has the heights of its ends on its elevation.
-  return high - low < 0.01 ? [`Trim ${heightText(show, low)}`] : [];
+  return high - low < 0.01 ? [...assumed, `Trim ${heightText(show, low)}`] : assumed;
 }
 
 /**

@@ -850,6 +850,15 @@ describe('the sheets of a position', () => {
     },
   );
 
+  it('say that a truss is assumed also where other steel hangs in its line', () => {
+    const show = testRig();
+    const position = show.patchLocations.find(({ id }) => id === 'position-2');
+    const notes = () => notesOf(sheetOf(show, 'position-2').svg);
+    expect(notes()).not.toContain('Truss assumed');
+    Object.assign(position ?? {}, { sceneObjectId: undefined, plannedLayoutType: 'straight-truss' });
+    expect(notes()).toMatch(/Truss assumed.*Trim/s);
+  });
+
   it.each([
     ['most lamps', [5.6, 6.4, 6.4, 7.2], ['9 0.80 m below', '12 0.80 m above']],
     ['the upper half of them', [5.6, 5.6, 6.4, 6.4], ['9 0.80 m below', '10 0.80 m below']],

@@ -173,6 +173,27 @@ export function steelOverLamps(
   return steelOfLocation(show, location, heights.length > 0 ? medianOrDefault(heights, 0) : undefined);
 }
 
+/** Whether something could be a truss or a pipe. */
+export function isLongAndThin(object: SceneObject): boolean {
+  const corners = sceneObjectCorners(object);
+  const [first] = corners as [Vector3];
+  // Corners are counted in twos: across, up and deep.
+  const sides = [1, 2, 4].map((step) => distance(first, corners[step] ?? first));
+  const [length = 0, width = 0] = sides.sort((one, other) => other - one);
+  return width < 1 && length > 3 * width;
+}
+
+/** A piece with those that go on in its line without a gap. */
+export function runOfSteel(piece: SceneObject, steel: readonly SceneObject[]): SceneObject[] {
+  const row = steel.filter((other) => isSameRow(piece, other));
+  const meets = (part: SceneObject, other: SceneObject) =>
+    steelEnds(other).some(({ low }) => distanceFrom(part, low, 'piece') < tolerance.aside);
+  const run = new Set([piece]);
+  // A set also visits what joins it on the way.
+  for (const part of run) for (const other of row) if (meets(part, other)) run.add(other);
+  return [...run];
+}
+
 /** Metres from a point to the underside of a piece, or to the line in which that lies. */
 function distanceFrom(piece: SceneObject, point: Vector3, to: 'piece' | 'line'): number {
   const [{ low: start }, { low: end }] = steelEnds(piece);
@@ -205,9 +226,14 @@ export function trussesOfSteel(steel: readonly SceneObject[]): SceneObject[][] {
   return trusses;
 }
 
-export function nearestPiece(steel: readonly SceneObject[], point: Vector3): SceneObject | undefined {
+export function nearestPiece(
+  steel: readonly SceneObject[],
+  point: Vector3,
+  reach = Number.POSITIVE_INFINITY,
+): SceneObject | undefined {
   const distances = steel.map((piece) => distanceFrom(piece, point, 'piece'));
-  return steel[distances.indexOf(Math.min(...distances))];
+  const least = Math.min(...distances);
+  return least <= reach ? steel[distances.indexOf(least)] : undefined;
 }
 
 /** Metres. Tubes and rungs that end so close to each other are the end of one truss. */

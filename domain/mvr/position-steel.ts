@@ -1,0 +1,73 @@
+import { groupBy } from '../core/maps';
+import { isMatrix } from '../core/matrix';
+import { normaliseIdentityText } from '../core/text';
+import type { MvrScene, SceneObject } from '../records/scene';
+import { givenName } from '../stage/objects';
+import { isLongAndThin, isSteel, nearestPiece, runOfSteel, trussesOfSteel } from '../stage/steel';
+import { isLocationTrussObject } from '../stage/trusses';
+import type { MvrImportResult } from './records';
+import { deterministicMvrUuid } from './uuid';
+
+type Plan = Pick<MvrImportResult, 'scene' | 'showObjects'>;
+
+/** Metres from the underside of a truss to lamps that hang on it, also on the arms of a boom. */
+const reach = 0.8;
+
+/**
+ * What a position is made of: trusses that the plan gives to it. Where it gives none, the only one of its name, the one at
+ * its lamps that lies in a group of its name, or the one at which its lamps hang, and no others.
+ */
+export function steelOf({ scene, showObjects }: Plan): (uuid: string, name: string) => SceneObject[] {
+  const nodes = new Map(scene.nodes.map((node) => [node.id, node]));
+  // One with several models is several objects.
+  const nodeOf = ({ mvrUuid = '' }: SceneObject) => nodes.get(mvrUuid) ?? nodes.get(mvrUuid.replace(/-\d+$/, ''));
+  // One without a model has no size. Those that the console made for a location know it themselves.
+  const steel = showObjects.filter((object) => isSteel(object) && !object.warning && !isLocationTrussObject(object));
+  const given = groupBy(steel, (object) => {
+    const id = nodeOf(object)?.positionId;
+    return id && deterministicMvrUuid(id);
+  });
+  const free = given.get(undefined) ?? [];
+  const named = groupBy(free, (object) => normaliseIdentityText(givenName(object)));
+  const grouped = groupBy(free, ({ parentId = '' }) => normaliseIdentityText(nodes.get(parentId)?.name));
+  const runFrom = (piece: SceneObject) => {
+    const parts = new Set(runOfSteel(piece, free).map((part) => nodeOf(part) ?? part));
+    return free.filter((part) => parts.has(nodeOf(part) ?? part));
+  };
+  const lamps = free.length > 0 ? lampsOnSteel({ scene, showObjects }) : [];
+  return (uuid, name) => {
+    const wanted = normaliseIdentityText(name);
+    const namesakes = named.get(wanted) ?? [];
+    const own = given.get(uuid) ?? (namesakes.length === 1 ? namesakes : undefined);
+    if (own) return own;
+    const hung = lamps.filter(({ position }) => position === uuid);
+    const countAt = (truss: readonly SceneObject[], some: typeof lamps) =>
+      some.filter(({ piece }) => piece && truss.includes(piece)).length;
+    const carriesMost = (truss: readonly SceneObject[]) => 2 * countAt(truss, hung) > hung.length;
+    const pieces = free.filter((object) => hung.some(({ piece }) => piece === object));
+    return (
+      trussesOfSteel(grouped.get(wanted) ?? []).find(carriesMost) ??
+      pieces.map(runFrom).find((run) => carriesMost(run) && countAt(run, lamps) === countAt(run, hung)) ??
+      []
+    );
+  };
+}
+
+/** Some programs write a truss as any other thing. One that is long, thin and called as a position is that. */
+export function findTrusses(objects: readonly SceneObject[], { positions }: MvrScene): void {
+  const names = new Set(positions.map(({ name }) => normaliseIdentityText(name)));
+  for (const object of objects) {
+    const isNamed = object.kind === 'scenery' && names.has(normaliseIdentityText(givenName(object)));
+    if (isNamed && isLongAndThin(object)) object.kind = 'truss';
+  }
+}
+
+/** The positions of all lamps, and the pieces at which they hang, if any. */
+function lampsOnSteel({ scene, showObjects }: Plan): { position: string; piece?: SceneObject }[] {
+  const steel = showObjects.filter(isSteel);
+  return scene.nodes.flatMap(({ tagName, positionId, matrix }) => {
+    if (tagName !== 'Fixture' || !positionId || !isMatrix(matrix)) return [];
+    const [x = 0, y = 0, z = 0] = matrix.slice(12);
+    return [{ position: deterministicMvrUuid(positionId), piece: nearestPiece(steel, { x, y, z }, reach) }];
+  });
+}
