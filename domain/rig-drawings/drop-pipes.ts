@@ -23,10 +23,6 @@ export interface Truss {
   undersideAt(point: { x: number; z: number }): number;
 }
 
-/** Whether only the lamps of a plan tell how long a truss is, and how high it hangs. */
-export const isAssumedTruss = ({ layoutType, plannedLayoutType }: PatchLocation, isDrawn: boolean) =>
-  !isDrawn && isTrussLayoutType(layoutType) && plannedLayoutType === layoutType;
-
 /** Nothing for other positions. */
 export function trussOfLamps(
   show: Pick<Show, 'sceneObjects' | 'patchLocations'>,

@@ -4,10 +4,10 @@ import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawi
 import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';
 import { heightOfTopAt, sceneObjectWorldBounds } from '../stage/bounds';
+import { isAssumedTruss } from '../stage/planned-steel';
 import { type BoomEnds, endsOfBoom, endsOfSteel, isSteel, isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { type BarLine, halfBar, writeBarName } from './bar-names';
-import { isAssumedTruss } from './drop-pipes';
 import { type FreePlaces, freePlaces, nameWriter } from './free-places';
 import { isBoom, type PlacedFixture, positionGeometry } from './hanging-positions';
 import { floorBelowZero, heightText, noteOnHeights } from './heights';

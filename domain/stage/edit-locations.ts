@@ -5,7 +5,7 @@ import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { placeLocationFromSceneObject } from './location-objects';
 import { createPatchLocation, isPatchLocationLayoutType } from './locations';
-import { hasSteelFromPlan, lengthToTake } from './planned-steel';
+import { hangsByPlan, lengthToTake } from './planned-steel';
 import { autoPositionFixturesOnLocations } from './positioning';
 import {
   ensureTrussSceneObject,
@@ -54,13 +54,13 @@ export function updatePatchLocation(show: Show, locationId: string, change: Patc
   const typed = lengthMeters === undefined ? undefined : clampNumber(toNumber(lengthMeters), 1, 100);
   const { length, status } = typed === undefined ? {} : lengthToTake(show, former, typed);
   if (status && length === former.lengthMeters && Object.keys(change).length === 1) return { status };
-  const hasSteel = hasSteelFromPlan(show, { ...former, sceneObjectId });
+  const isPlanned = hangsByPlan(show, { ...former, sceneObjectId });
   return {
     undoLabel: 'Update patch location',
     status,
     apply(draft) {
       const location = draft.patchLocations.find(({ id }) => id === locationId);
-      if (location) changeLocation(draft, location, { ...change, lengthMeters: length }, hasSteel);
+      if (location) changeLocation(draft, location, { ...change, lengthMeters: length }, isPlanned);
     },
   };
 }
@@ -69,7 +69,7 @@ function changeLocation(
   show: Show,
   location: PatchLocation,
   change: PatchLocationChange & { lengthMeters: number | undefined },
-  hasSteel: boolean,
+  isPlanned: boolean,
 ): void {
   const { name, layoutType, lengthMeters, order, sceneObjectId } = change;
   if (name !== undefined) renameLocation(show, location, name);
@@ -88,7 +88,7 @@ function changeLocation(
   if (layoutType !== undefined && !isTrussLayoutType(location.layoutType)) removeLocationTruss(show, location);
   // The object may also have gone with another location that it was made for.
   const isLinked = show.sceneObjects.some(({ id }) => id === location.sceneObjectId);
-  if (!isLinked && !hasSteel) ensureTrussSceneObject(show, location);
+  if (!isLinked && !isPlanned) ensureTrussSceneObject(show, location);
   // An object that has just been chosen gives its length, and takes none.
   if (!sceneObjectId) syncTrussFromLocation(show, location);
 }

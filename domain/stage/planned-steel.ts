@@ -5,9 +5,8 @@ import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { sceneObjectCorners } from './bounds';
 import { wayAlong } from './positioning';
-import { activePlacements } from './shown-layout';
-import { isSteel, lengthOfSteel, placesOf, steelOverLamps } from './steel';
-import { isDrawnInPlan, isFloorLayoutType } from './trusses';
+import { isSteel, lengthOfSteel } from './steel';
+import { isDrawnInPlan, isFloorLayoutType, isTrussLayoutType } from './trusses';
 
 // Steel that came with a plan hangs as it was drawn, whatever somebody types for its location.
 
@@ -18,13 +17,13 @@ function steelFromPlan(show: Show, location: PatchLocation): SceneObject[] {
   return show.sceneObjects.filter((object) => isSteel(object) && object.locationId === location.id);
 }
 
-/** Such a location needs no truss of the desk's own, nor does one whose lamps hang under steel that the plan gives to nobody. */
-export function hasSteelFromPlan(show: Show, location: PatchLocation): boolean {
-  if (steelFromPlan(show, location).length > 0) return true;
-  const fixtures = show.fixtures.filter(({ locationId }) => locationId === location.id);
-  const lamps = placesOf(fixtures, activePlacements(show), location);
-  return steelOverLamps(show, location, lamps).some(({ mvrUuid }) => mvrUuid);
-}
+/** Whether only the lamps of a plan tell how long a truss is, and how high it hangs. */
+export const isAssumedTruss = ({ layoutType, plannedLayoutType }: PatchLocation, isDrawn: boolean) =>
+  !isDrawn && isTrussLayoutType(layoutType) && plannedLayoutType === layoutType;
+
+/** Such a location needs no truss of the desk's own: it has its steel, or its lamps alone tell where it hangs. */
+export const hangsByPlan = (show: Show, location: PatchLocation): boolean =>
+  steelFromPlan(show, location).length > 0 || isAssumedTruss(location, false);
 
 /** The length that a location takes when somebody types one, and what to say if that is another. */
 export function lengthToTake(show: Show, location: PatchLocation, typed: number): { length: number; status?: string } {

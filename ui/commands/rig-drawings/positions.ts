@@ -6,7 +6,7 @@ import type { PatchLocation } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { removePositionSheets } from '../../../domain/rig-drawings/drawings';
 import { defaultLocationLength, locationLengths } from '../../../domain/stage/locations';
-import { hasSteelFromPlan, lengthToTake } from '../../../domain/stage/planned-steel';
+import { hangsByPlan, lengthToTake } from '../../../domain/stage/planned-steel';
 import {
   ensureTrussSceneObject,
   isTrussLayoutType,
@@ -56,10 +56,10 @@ export function renameRigPosition(app: App, id: string, name: string): void {
 
 export function changeRigPositionType(app: App, id: string, layoutType: PatchLocation['layoutType']): void {
   editPosition(app, id, 'Edit rig position', (show, position) => {
-    const hasSteel = hasSteelFromPlan(snapshot(show), snapshot(position));
+    const isPlanned = hangsByPlan(snapshot(show), snapshot(position));
     position.layoutType = layoutType;
     if (!isTrussLayoutType(layoutType)) removeLocationTruss(show, position);
-    else if (!hasSteel) ensureTrussSceneObject(show, position);
+    else if (!isPlanned) ensureTrussSceneObject(show, position);
   });
 }
 

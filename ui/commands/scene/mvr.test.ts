@@ -188,7 +188,7 @@ it('keeps the steel of a plan as it was drawn, whatever somebody types for its l
   const app = createTestApp();
   const truss = (uuid: string, x: number, position: string, size = '{3,0,0}{0,0.3,0}{0,0,0.3}') =>
     `<Truss uuid="${uuid}" name="${position}">${at(x, 0, 6200)}<Geometries>${model('truss.glb', at(0, 0, 0, size))}</Geometries><Position>${position}</Position></Truss>`;
-  const names = ['Pieces', 'Whole', 'Tower', 'Bare', 'Nameless'];
+  const names = ['Pieces', 'Whole', 'Tower', 'Bare'];
   const lamps = names.flatMap((name, index) =>
     [-1400, 1400].map((x) => {
       const place = at(9000 * index + (name === 'Tower' ? 0 : x), 0, name === 'Tower' ? 7000 + x : 6000);
@@ -197,7 +197,7 @@ it('keeps the steel of a plan as it was drawn, whatever somebody types for its l
   );
   const steel = [
     ...[truss('a', -1500, 'Pieces'), truss('b', 1500, 'Pieces'), truss('c', 9000, 'Whole')],
-    ...[truss('d', 18_000, 'Tower', '{0.3,0,0}{0,0.3,0}{0,0,3}'), truss('e', 36_000, '')],
+    ...[truss('d', 18_000, 'Tower', '{0.3,0,0}{0,0.3,0}{0,0,3}')],
   ];
   const aux = names.map((name) => `<Position uuid="${name}" name="${name}"/>`).join('');
   const plan = testMvr({ aux, layers: testLayer([...steel, ...lamps].join('')) });
@@ -206,8 +206,8 @@ it('keeps the steel of a plan as it was drawn, whatever somebody types for its l
   const shapes = () => showNow().sceneObjects.map(({ matrix, dimensions }) => ({ matrix, dimensions }));
   const drawn = shapes();
   const locations = showNow().patchLocations;
-  const [pieces = '', whole = '', tower = '', bare = '', nameless = ''] = locations.map(({ id }) => id);
-  expect(locations.map(({ sceneObjectId }) => Boolean(sceneObjectId))).toEqual([false, true, true, false, false]);
+  const [pieces = '', whole = '', tower = '', bare = ''] = locations.map(({ id }) => id);
+  expect(locations.map(({ sceneObjectId }) => Boolean(sceneObjectId))).toEqual([false, true, true, false]);
 
   for (const [id, length, said] of [
     [pieces, 6, 'Pieces is still 6 m long, like its steel in the plan'],
@@ -231,12 +231,10 @@ it('keeps the steel of a plan as it was drawn, whatever somebody types for its l
     expect(byId(showNow().patchLocations).get(id)).toMatchObject({ name, lengthMeters: length });
     expect(shapes()).toEqual(drawn);
   }
-  // Lamps may hang under steel that the plan gives to no position.
-  updatePatchLocation(app, nameless, { name: 'Bridge', lengthMeters: 4 });
+  // What no plan has drawn stays where its lamps hang, as long as somebody says.
+  updatePatchLocation(app, bare, { name: 'Catwalk', lengthMeters: 12 });
+  expect(byId(showNow().patchLocations).get(bare)).toMatchObject({ name: 'Catwalk', lengthMeters: 12 });
   expect(shapes()).toEqual(drawn);
-  // What no plan has drawn gets a truss of the desk's own, as long as somebody says.
-  updatePatchLocation(app, bare, { lengthMeters: 12 });
-  expect(showNow().sceneObjects.slice(drawn.length)).toMatchObject([{ name: 'Bare', dimensions: { width: 12 } }]);
 });
 
 it('takes a truss in pieces as one without lamps too, under another one, and where the next plan has it', async () => {
