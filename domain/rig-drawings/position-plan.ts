@@ -26,7 +26,7 @@ import {
   namedOnce,
 } from './structures';
 import { extentOf } from './svg';
-import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, symbolOutline } from './symbols';
+import { fixtureInk, fixtureSymbolRotation, fixtureSymbolSize, placeFixtureSymbol, symbolOutline } from './symbols';
 import { drawingSceneObjects } from './visibility';
 
 /** One position from above with a label for each lamp, or from the front. */
@@ -69,12 +69,14 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     const sources = byId(show.powerSources);
     const lamps = [...aligned]
       .sort((a, b) => a.world.x - b.world.x || a.world.z - b.world.z)
-      .map(({ fixture, world }) => {
+      .map((placed) => {
+        const { fixture, world } = placed;
         const type = types.get(fixture.personalityId);
         const size = fixtureSymbolSize(type, mmPerMetre, 'plan');
         const [x, y] = [toX(world.x), toY(world.z)];
-        const outline = symbolOutline({ x, y, ...size }, world.rotation);
-        return { fixture, type, x, y, size, rotation: world.rotation, outline };
+        const rotation = fixtureSymbolRotation(type, placed, size);
+        const outline = symbolOutline({ x, y, ...size }, rotation);
+        return { fixture, type, x, y, size, rotation, outline };
       });
     const outlines = lamps.map(({ outline }) => outline);
     const middle = [toX(centreX), toY(centreZ)] as const;

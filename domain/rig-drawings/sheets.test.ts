@@ -760,32 +760,37 @@ describe('the sheets of a position', () => {
 
   // Light leaves a part along -Z, with Z up: upstage out of this one.
   const sideways = [1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1];
-  it.each<[string, number, Record<string, number>, number[] | undefined, string | undefined, string[]]>([
-    ['nobody has aimed them', 0, {}, undefined, undefined, []],
-    ['only one is aimed', 0, { 'lamp-1': 40 }, undefined, undefined, ['#1 Light upstage']],
+  const bodyWith = (...lenses: number[][]) => {
+    const part = (name: string, type: string, parts = {}) => ({ name, type, children: [], ...parts });
+    // Another part stands for its lens, which lies loose beside it.
+    const children = lenses.map((matrix) => part('Cell', 'Beam', { matrix }));
+    const geometries = [part('Lens', 'Beam'), part('Base', 'Geometry', { model: 'Body', children })];
+    const models = [{ name: 'Body', width: 0.3, height: 0.3, depth: 0.3 }];
+    return { metadata: { gdtfModels: models, gdtfGeometries: geometries, gdtfRootGeometry: 'Base' } };
+  };
+  it.each<[string, number, Record<string, number>, object, string | undefined, string[]]>([
+    ['nobody has aimed them', 0, {}, {}, undefined, []],
+    ['only one is aimed', 0, { 'lamp-1': 40 }, {}, undefined, ['#1 Light upstage']],
     [
       'some differ',
       40,
       { 'lamp-1': -40, 'lamp-2': 0 },
-      undefined,
+      {},
       'upstage unless labelled otherwise',
       ['#1 Light to the audience', '#2 Light down'],
     ],
-    ['it leaves them sideways', 180, {}, sideways, 'to the audience', []],
-    ['it is drawn over them, and down through them', 40, {}, raisedBy(0.4), 'upstage', []],
-  ])('say where the light of lamps without pan and tilt goes: %s', (_, tilt, others, lens, way, notes) => {
+    ['it leaves them sideways', 180, {}, bodyWith(sideways), 'to the audience', []],
+    ['it is drawn over them, and down through them', 40, {}, bodyWith(raisedBy(0.4)), 'upstage', []],
+    ['their file shows no lens', 40, {}, bodyWith(), 'upstage', []],
+    ['they are no lamps', 40, {}, { ...bodyWith(), attributes: [] }, undefined, []],
+  ])('say where the light of lamps without pan and tilt goes: %s', (_, tilt, others, parts, way, notes) => {
     const show = testRig();
     for (const { fixtures } of show.visualiserLayouts) {
       for (const [id, placement] of Object.entries(fixtures)) {
         Object.assign(placement, { rotation3D: { x: others[id] ?? tilt, y: 0, z: 0 } });
       }
     }
-    const part = { name: 'Lens', type: 'Beam', matrix: lens, children: [] };
-    const body = { name: 'Body', width: 0.3, height: 0.3, depth: 0.3 };
-    // Another part stands for its lens, which lies loose beside it.
-    const base = { name: 'Base', type: 'Geometry', model: 'Body', children: [{ ...part, name: 'Cell' }] };
-    const model = { gdtfModels: [body], gdtfGeometries: [{ ...part, matrix: [] }, base] };
-    if (lens) show.personalities = show.personalities.map((type) => ({ ...type, metadata: model }) as never);
+    show.personalities = show.personalities.map((type) => ({ ...type, ...parts }));
     for (const view of [undefined, 'vertical'] as const) {
       const { svg } = sheetOf(stripShowForRigWorker(show), 'position-1', view);
       expect(/Fixed lamps: light ([^<]+)/.exec(svg)?.[1]).toBe(way);

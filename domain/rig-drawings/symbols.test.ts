@@ -10,6 +10,7 @@ import { reducePersonalityForDrawing } from './reduce-show';
 import {
   classifyFixtureSymbol,
   fixtureSymbolDataUrl,
+  fixtureSymbolRotation,
   fixtureSymbolSize,
   placeFixtureSymbol,
   placeFixtureSymbols,
@@ -32,10 +33,30 @@ it.each([
   ['Thing', { segments: [{}, {}] }, 'batten'],
   ['Thing', {}, 'spot'],
   ['PAR 64', gdtf('Geometry', 'Beam'), 'par'],
-  ['PAR 64', gdtf('Geometry', 'Axis', 'Beam'), 'moving'],
+  ['PAR 64', gdtf('Geometry', 'Axis', 'Beam'), 'par'],
+  [
+    'PAR 64',
+    { ...gdtf('Geometry', 'Axis', 'Beam'), attributes: testPersonality('a', 'pan tilt').attributes },
+    'moving',
+  ],
 ])('draws "%s" %j as %s', (model, parts, symbol) => {
   const type = typeOf(model, parts);
   expect(classifyFixtureSymbol(type, testFixture('a', { model, typeIcon: type.icon }))).toBe(symbol);
+});
+
+it.each([
+  ['upstage, which is down on the paper', 'Profile', { x: 40 }, 0, size, 90],
+  ['to the audience', 'Profile', { x: -40 }, 0, size, -90],
+  ['to stage left, on a turned sheet', 'Profile', { z: 40 }, 30, size, 30],
+  ['upstage, out of a lamp that is longer than wide', 'Profile', { x: 40 }, 0, { width: 4, height: 8 }, 0],
+  ['down', 'Profile', {}, 30, size, 30],
+  ['upstage, out of a lamp without a nose', 'Parcan', { x: 40 }, 30, size, 30],
+])('turns the nose of a profile where its light goes: %s', (_, model, turned, rotation, shape, expected) => {
+  const entry = { x: 50, y: 50, rotation: 0, rotation3D: { x: 0, y: 0, z: 0, ...turned } };
+  const world = { x: 0, z: 0, rotation, elevationRotation: 0, elevation: 4 };
+  expect(fixtureSymbolRotation(typeOf(model), { fixture: testFixture('a'), entry, world }, shape)).toBeCloseTo(
+    expected,
+  );
 });
 
 it('takes the symbol of the type itself where it can be drawn at any size', () => {

@@ -5,6 +5,8 @@ import type { GdtfGeometry } from '../records/gdtf';
 import type { Fixture } from '../records/patch';
 import { resolveFixtureDimensions } from '../visualiser/fixture-kinds';
 import { fixtureGelColour } from '../visualiser/visualiser-settings';
+import { isMovingHead, lightOnPaper } from './fronts';
+import type { PlacedFixture } from './hanging-positions';
 import { type Box, defineStamp, inkOf, mm, svgText } from './svg';
 
 export type FixtureSymbolClass =
@@ -56,8 +58,8 @@ const rules: readonly (readonly [rule: RegExp, symbol: FixtureSymbolClass, mover
 ];
 
 export function classifyFixtureSymbol(personality?: Personality, fixture?: NamedFixture): FixtureSymbolClass {
-  // Types from GDTF files are all marked as movers. What has no axis doesn't move, whatever the mark says.
-  const isFixed = personality !== undefined && isWithoutAxis(personality);
+  // Types from GDTF files are all marked as movers. Without an axis, or a channel for it, nothing moves.
+  const isFixed = personality?.sourceType === 'gdtf' && (!isMovingHead(personality) || isWithoutAxis(personality));
   const words = [
     isFixed ? '' : personality?.icon,
     personality?.model,
@@ -75,9 +77,9 @@ export function classifyFixtureSymbol(personality?: Personality, fixture?: Named
   return found?.[1] ?? 'spot';
 }
 
-function isWithoutAxis({ sourceType, metadata }: Personality): boolean {
+function isWithoutAxis({ metadata }: Personality): boolean {
   const geometries = metadata?.gdtfGeometries;
-  if (sourceType !== 'gdtf' || !Array.isArray(geometries) || geometries.length === 0) return false;
+  if (!Array.isArray(geometries) || geometries.length === 0) return false;
   const hasAxis = (parts: readonly Partial<GdtfGeometry>[]): boolean =>
     parts.some((part) => part?.type === 'Axis' || (Array.isArray(part?.children) && hasAxis(part.children)));
   return !hasAxis(geometries);
@@ -96,6 +98,16 @@ export function fixtureSymbolSize(
     height: Math.max(0.2, (view === 'plan' ? depth : height) * mmPerMetre),
   };
 }
+
+/** Degrees on a plan. The nose of a profile shows where its light goes; other symbols lie as their lamps hang. */
+export function fixtureSymbolRotation(type: Personality | undefined, placed: PlacedFixture, size: SymbolSize): number {
+  const hasNose = type && !hasOwnSymbol(type) && classifyFixtureSymbol(type) === 'profile';
+  const light = hasNose ? lightOnPaper(type, placed) : undefined;
+  return light === undefined ? placed.world.rotation : light - (isAcross(size) ? 90 : 0);
+}
+
+/** A profile lies along its longer side, or its drawing would be as long as the lamp is wide. */
+const isAcross = ({ width, height }: SymbolSize) => height > width;
 
 /** What a symbol covers of the paper. */
 export function symbolOutline({ x, y, width, height }: SymbolMark, rotation: number): Box {
@@ -135,18 +147,12 @@ function drawShapes(symbol: FixtureSymbolClass, colour: string, { body, details 
   return `<path d="${body}" fill="#fff" stroke="${colour}" stroke-width="${mm(pen * outlinePen)}"/><path d="${details}" fill="${fill}" stroke="${colour}" stroke-width="${mm(pen * detailPen)}"/>`;
 }
 
-function symbolShapes(
-  symbol: FixtureSymbolClass,
-  x: number,
-  y: number,
-  rotation: number,
-  { width, height }: SymbolSize,
-): Shapes {
-  // A profile lies along its longer side, or its drawing would be as long as the lamp is wide.
-  const isAcross = symbol === 'profile' && height > width;
-  const hand = isAcross
-    ? symbolHand(x, y, rotation + 90, height / 10, width / 10)
-    : symbolHand(x, y, rotation, width / 10, height / 10);
+function symbolShapes(symbol: FixtureSymbolClass, x: number, y: number, rotation: number, size: SymbolSize): Shapes {
+  const { width, height } = size;
+  const hand =
+    symbol === 'profile' && isAcross(size)
+      ? symbolHand(x, y, rotation + 90, height / 10, width / 10)
+      : symbolHand(x, y, rotation, width / 10, height / 10);
   return shapesOf(symbol, hand);
 }
 
@@ -203,6 +209,9 @@ function shapesOf(symbol: FixtureSymbolClass, { line, circle, box }: SymbolHand)
 
 const svgAddress = 'data:image/svg+xml';
 
+const hasOwnSymbol = (type: Personality): type is Personality & { symbolUrl: string } =>
+  type.symbolUrl?.startsWith(svgAddress) ?? false;
+
 /** The type's own symbol, where it has one that can be drawn at any size. */
 export function placeFixtureSymbol(
   personality: Personality | undefined,
@@ -212,7 +221,7 @@ export function placeFixtureSymbol(
   colour: string,
   size: SymbolSize,
 ): string {
-  if (!personality?.symbolUrl?.startsWith(svgAddress)) {
+  if (!personality || !hasOwnSymbol(personality)) {
     return drawFixtureSymbol(classifyFixtureSymbol(personality), x, y, rotation, colour, size);
   }
   const { width, height } = size;

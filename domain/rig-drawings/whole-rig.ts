@@ -28,7 +28,7 @@ import {
   namedOnce,
 } from './structures';
 import { type Box, drawLine, drawText, extentOf, linePath, mm, steelColour } from './svg';
-import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } from './symbols';
+import { fixtureInk, fixtureSymbolRotation, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } from './symbols';
 import { cutInMiddle, estimateTextWidth } from './text-fit';
 import { drawingFixtures, drawingSceneObjects, wholeRigElevationId, wholeRigPlanId } from './visibility';
 
@@ -300,11 +300,12 @@ function drawLamps(
 ): { drawing: string; places: FreePlaces } {
   const types = byId(show.personalities);
   const isPlan = view === 'plan';
-  const symbols = (isPlan ? placed : fromBehind(placed)).map(({ fixture, world }) => {
+  const symbols = (isPlan ? placed : fromBehind(placed)).map((lamp) => {
+    const { fixture, world } = lamp;
     const personality = types.get(fixture.personalityId);
     const size = fixtureSymbolSize(personality, mmPerMetre, view);
     const mark = { x: toX(world.x), y: toY(isPlan ? world.z : world.elevation) };
-    const rotation = isPlan ? world.rotation : 0;
+    const rotation = isPlan ? fixtureSymbolRotation(personality, lamp, size) : 0;
     const outline = symbolOutline({ ...mark, ...size }, rotation);
     return { fixture, personality, ...mark, rotation, colour: fixtureInk(fixture), size, outline };
   });

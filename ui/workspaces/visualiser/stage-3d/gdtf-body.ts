@@ -5,6 +5,7 @@ import {
   type GdtfModelBody,
   type GdtfModelPart,
   modelBeams,
+  wholeLight,
 } from '../../../../domain/visualiser/gdtf-models';
 import { fromMillimetres, partsOfModel, readModel } from './models';
 import { type FittedBody, reachOf } from './rig';
@@ -86,7 +87,7 @@ export async function createGdtfBody(model: GdtfFixtureModel, options: GdtfBodyO
     size: [1, 1, 1],
     bounds,
     reach: reachOf(bounds, pivot, head.isEmpty() ? 0 : Math.max(head.max.y - pivot.y, pivot.y - head.min.y)),
-    lens: middleOf(lenses),
+    lens: new Matrix4().fromArray(wholeLight(lenses.map(({ elements }) => elements))),
     lenses,
   };
 }
@@ -168,13 +169,4 @@ function createPrimitive(type: string): BufferGeometry {
   // As a solid block it would hide the head.
   if (type.includes('yoke')) return merged([box(1, 0.16, 1, 0, 0.42), box(0.12, 1, 1, -0.44), box(0.12, 1, 1, 0.44)]);
   return box(1, 1, 1);
-}
-
-/** One beam in place of all: from their middle, the way the first one goes. */
-function middleOf(lenses: readonly Matrix4[]): Matrix4 {
-  const [first] = lenses;
-  if (!first) return new Matrix4();
-  const middle = new Vector3();
-  for (const lens of lenses) middle.add(new Vector3().setFromMatrixPosition(lens));
-  return first.clone().setPosition(middle.divideScalar(lenses.length));
 }
