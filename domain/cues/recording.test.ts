@@ -64,8 +64,11 @@ describe('recording', () => {
     expect(values['b1.a']).toEqual({ red: { value: 9, paletteId: 'p' }, amber: { value: 3 } });
   });
 
-  test('"stage" takes the lit fixtures', () => {
+  test('"stage" takes the lit fixtures, and of dark ones what the hand holds', () => {
     expect(Object.keys(record({ mode: 'stage' }))).toEqual(['s1']);
+    const values = { s2: { dimmer: held(0), pan: held(9, 'locate') } };
+    expect(record({ mode: 'stage' }, false, values).s2).toEqual({ dimmer: { value: 0 } });
+    expect(record({ mode: 'stage' }, true, values).s2).toBeUndefined();
   });
 
   test('values go back as they were before the options of the fixture', () => {

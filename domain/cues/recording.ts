@@ -41,7 +41,8 @@ export interface RecordSource {
 
 export function collectRecordValues(source: RecordSource): CueValues {
   const { mode, fixtures, personalities, programmer, activeSources } = source;
-  if (mode === 'channel') return programmerCueValues(programmer, (entry) => !isUntouchedLocate(entry));
+  const hand = programmerCueValues(programmer, (entry) => !isUntouchedLocate(entry));
+  if (mode === 'channel') return hand;
 
   const held = groupBy(Object.keys(programmer.values), baseFixtureId);
   const live = groupBy(Object.keys(activeSources), baseFixtureId);
@@ -55,9 +56,13 @@ export function collectRecordValues(source: RecordSource): CueValues {
       mode === 'fixture'
         ? fixture.selected || held.has(fixture.id)
         : [...cellTargets(fixture, personality), ...liveTargets].some((id) => isLit(activeSources, id));
-    if (!isTaken) continue;
     // A blind programmer is not on stage.
     const heldTargets = mode === 'stage' && programmer.blind ? [] : (held.get(fixture.id) ?? []);
+    if (!isTaken) {
+      // Whoever holds a lamp at 0 wants it dark in the cue, whatever earlier cues have lit.
+      for (const id of heldTargets) if (hand[id]) values[id] = hand[id];
+      continue;
+    }
     recordWholeFixtureValues(source, fixture, personality, [...heldTargets, ...liveTargets], values);
   }
   return values;
