@@ -16,6 +16,7 @@ import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
 import { baseFixtureId, byId } from '../show/show-index';
 import { createCueValue, programmerCueValues } from './factories';
+import { storedLevel } from './stored-level';
 
 export const recordModeDescriptions: Readonly<Record<RecordMode, string>> = {
   channel: 'Save only attributes changed in the programmer, excluding untouched Locate values.',
@@ -35,6 +36,8 @@ export interface RecordSource {
    * what a cue must hold, since all that is applied again when it plays.
    */
   valuesBeforeOptions?: ValueMap;
+  /** What the cue gives that is recorded over, while it is on stage. */
+  given?: CueValues;
   /** The latest output: it tells which of several attributes on one channel is on stage. */
   frames?: readonly DmxFrame[];
 }
@@ -96,7 +99,7 @@ function recordTarget(
   personality: Personality,
   targetId: string,
 ): Record<string, CueValue> {
-  const { mode, programmer, activeSources, valuesBeforeOptions } = source;
+  const { mode, programmer, activeSources, valuesBeforeOptions, given = {} } = source;
   const units = fixtureUnits(personality);
   const unit = units.find(({ suffix }) => fixture.id + suffix === targetId) ?? units[0];
   const attributes = unit?.attributes ?? [];
@@ -111,8 +114,11 @@ function recordTarget(
     if (left.has(key)) continue;
     const entry = ownValue(held, key);
     const onStage = ownValue(before, key) ?? ownValue(live, key);
-    // Blind work is not on the stage yet, but it is what the operator means to record.
-    const value = (programmer.blind ? (entry?.value ?? onStage) : (onStage ?? entry?.value)) ?? home.get(key);
+    // The highest level wins: a lower one can't be seen before it is in the cue that keeps the lamp up.
+    const isKeptUp = key === 'dimmer' && entry !== undefined && entry.value < (storedLevel(given, targetId) ?? 0);
+    // Blind work is not on the stage yet either, but it is what the operator means to record.
+    const value =
+      (programmer.blind || isKeptUp ? (entry?.value ?? onStage) : (onStage ?? entry?.value)) ?? home.get(key);
     if (value !== undefined) values[key] = createCueValue(value, entry?.paletteId);
   }
   // Where colour alone makes light, a lamp that is dark now would come on with the cue: in white, where it filters.

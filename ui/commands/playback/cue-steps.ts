@@ -15,7 +15,8 @@ import { findCueList, type StepChange, updateCueListSteps } from './cue-lists';
 /** Asks whether the programmer's look joins the cue of a step or takes its place. */
 export function recordIntoCueListStep(app: App, cueListId: string, stepId: string): void {
   const step = findStep(app, cueListId, stepId);
-  const recorded = createRecordedCue(app, step?.cue.number ?? 1);
+  const over = { kind: 'cue-list-step', targetId: stepId } as const;
+  const recorded = createRecordedCue(app, step?.cue.number ?? 1, over);
   if (!recorded) return;
   if (!step) {
     app.status.say('Cue target not found');
@@ -23,8 +24,7 @@ export function recordIntoCueListStep(app: App, cueListId: string, stepId: strin
   }
   const cue = { ...recorded, name: step.label || step.cue.name };
   askRecordOver(app, {
-    kind: 'cue-list-step',
-    targetId: stepId,
+    ...over,
     targetName: `Cue ${cueListStepLabel(step)}`,
     resolve: (choice) => recordOverStep(app, cueListId, stepId, cue, choice),
     note: () => noteStep(app, findCueList(app, cueListId), stepId),

@@ -20,7 +20,7 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver, cancelRecording } from '../../modes/record-conflict';
 import { pauseAudioOfStoppedLists } from '../../playback/audio';
 import { takeStoredLevels } from '../../playback/levels';
-import { cueValuesToRecord, pixelMapperSnapshot, showsPixelMap } from './contents';
+import { cueValuesToRecord, pixelMapperSnapshot, type RecordedOver, showsPixelMap } from './contents';
 import { noteCueOnHandle, noteDarkLamps, noteStep } from './notes';
 
 // The look that the programmer makes becomes a cue: on a playback handle, on an executor, or as a step of a cue list.
@@ -41,12 +41,12 @@ function firstStep(app: App): string {
 }
 
 /** The present look as a cue; nothing, and a word about it, when there is none. */
-export function createRecordedCue(app: App, number: number): Cue | undefined {
+export function createRecordedCue(app: App, number: number, over?: RecordedOver): Cue | undefined {
   const { show } = app.show.getState();
   const { recordMode } = app.modes.getState();
   const hasPixels = showsPixelMap(app);
   const effects = snapshotRunningEffects(show.effects);
-  const values = cueValuesToRecord(app);
+  const values = cueValuesToRecord(app, over);
   if (Object.keys(values).length === 0 && effects.length === 0 && !hasPixels) {
     const dark = noteDarkLamps(app, values);
     app.status.say(`No values match the ${recordMode} record mode${dark}: ${firstStep(app)}`);
@@ -70,12 +70,13 @@ function nextFreeCueNumber({ cues, cueLists }: Show): number {
 export function recordCueToPlayback(app: App, playbackId: string, number?: number): void {
   const { show } = app.show.getState();
   const playback = show.playbacks.find(({ id }) => id === playbackId);
-  const cue = playback && createRecordedCue(app, number ?? nextFreeCueNumber(show));
+  const over = { kind: 'playback', targetId: playbackId } as const;
+  const cue = playback && createRecordedCue(app, number ?? nextFreeCueNumber(show), over);
   if (!cue) return;
   if (playback.assignedType === 'cue' && show.cues.some(({ id }) => id === playback.assignedId)) {
     const resolve = (choice: 'merge' | 'replace') => recordOverPlayback(app, playbackId, cue, choice);
     const note = () => noteCueOnHandle(app, playbackId);
-    askRecordOver(app, { kind: 'playback', targetId: playbackId, targetName: playback.label, resolve, note });
+    askRecordOver(app, { ...over, targetName: playback.label, resolve, note });
   } else if (givesLightAlone(show, app.playback.getState().levels, playback)) {
     void askToStopList(app, playback).then((yes) => (yes ? storeOnHandle(app, playbackId, cue) : cancelRecording(app)));
   } else storeOnHandle(app, playbackId, cue);

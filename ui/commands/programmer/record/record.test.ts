@@ -11,6 +11,7 @@ import { markForDelete } from '../../modes/delete/marks';
 import { toggleGlobalMode } from '../../modes/global-modes';
 import { resolveRecordConflict } from '../../modes/record-conflict';
 import { jumpCueList, onGoCueList } from '../../playback/cue-lists';
+import { recordIntoCueListStep } from '../../playback/cue-steps';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
 import { toggleBlind } from '../blind';
 import { locateFixtures } from '../locate';
@@ -503,6 +504,33 @@ describe('recording a cue', () => {
     recordCueToCueList(app);
     expect(saidBy(app)).toContain('1 lamp is dark in it: record its dimmer too');
     loop.stop();
+  });
+
+  it.each<[string, string, (app: TestApp) => void]>([
+    ['a standing step', 'list', (app) => recordIntoCueListStep(app, 'list', '2')],
+    ['a look on a fader', 'pb-1-1', (app) => recordCueToPlayback(app, 'pb-1-1')],
+  ])('over %s darkens in Stage mode what only this keeps lit', async (_, own, record) => {
+    const look = testCue(cueValues({ 1: { dimmer: 80 } }), { id: 'look' });
+    const other = testCue(cueValues({ 2: { dimmer: 80 } }), { id: 'other' });
+    const app = createDesk((show) => {
+      show.cues = [look, other];
+      // The level tracks into the second step.
+      show.cueLists = [testList('list', [step('1', look), step('2', testCue({}))])];
+      const held = own === 'list' ? { assignedType: 'cue-list', assignedId: 'list' } : { assignedId: 'look' };
+      Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue', level: 100, ...held });
+      Object.assign(show.playbacks[1] ?? {}, { assignedType: 'cue', assignedId: 'other', level: 100 });
+    });
+    app.modes.setState({ recordMode: 'stage' });
+    const loop = new OutputLoop(app);
+    onTestFinished(() => loop.stop());
+    if (own === 'list') jumpCueList(app, 'list', '2');
+    for (const id of ['1', '2']) setProgrammerValue(app, id, 'dimmer', 0);
+    await settle();
+    record(app);
+    resolveRecordConflict(app, 'merge');
+    const { cues, cueLists } = showOf(app);
+    const values = own === 'list' ? cueLists[0]?.steps[1]?.cue.values : cues[0]?.values;
+    expect([values?.['1']?.dimmer?.value, values?.['2']?.dimmer?.value]).toEqual([0, 80]);
   });
 
   it('says that a cue cuts where the one before it fades', () => {
