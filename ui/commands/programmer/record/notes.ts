@@ -33,6 +33,7 @@ import { findMissingParts, listed, type TracksFrom } from '../../playback/missin
 import { tellOnce } from '../../playback/say-once';
 import { needsFadeToFader } from '../../playback/thrown-lamps';
 import { isSomethingToClear } from '../clear';
+import { drivingSource } from '../driving-source';
 
 // Some of what is on stage plays otherwise once it is recorded. That is said together with the recording.
 
@@ -56,6 +57,7 @@ export function noteCueOnHandle(app: App, playbackId: string): string {
   const notes = firstTwo([
     () => noteDarkLamps(app, cue.values),
     () => noteBlind(app),
+    () => noteStill(app, cue, driven),
     () => noteDimmerEffects(show, cue, cue.values, handle, isMixed, shows) || noteColour(),
     () => noteMissingParts(app, cue, cue.values, driven, 'playbacks'),
   ]);
@@ -82,6 +84,7 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   const notes = firstTwo([
     () => noteDarkLamps(app, values),
     () => noteBlind(app),
+    () => noteStill(app, step.cue, driven),
     () => {
       const words = noteDimmerEffects(show, step.cue, values, handle);
       return tellOnce(app, `${words} in ${cueList.id}`, () => words) ?? '';
@@ -116,6 +119,20 @@ function noteEffectsGoOn(show: Show, cueList: CueList, place: number): string {
 export function noteBlind(app: App): string {
   const isHeld = app.programmer.getState().live.blind && isSomethingToClear(app);
   return isHeld ? '. Clear before leaving Blind, or what you set goes on stage' : '';
+}
+
+/** The effects in the hand are recorded as such. Of what others move, a cue that copies the stage holds one moment. */
+function noteStill(app: App, { values, effects }: Cue, driven: readonly DrivenAttribute[]): string {
+  if (app.modes.getState().recordMode === 'channel') return '';
+  const { show } = app.show.getState();
+  const output = latestOutput(app);
+  const own = new Set(driven.map(({ target, attribute }) => `${target.id} ${attribute.key}`));
+  const isStopped = (id: string, key: string) => {
+    const { valueGenerator, valueSource } = drivingSource(show, output, id, key) ?? {};
+    return valueGenerator === 'Effect' && valueSource !== 'Programmer' && !own.has(`${id} ${key}`);
+  };
+  if (!Object.entries(values).some(([id, inner]) => Object.keys(inner).some((key) => isStopped(id, key)))) return '';
+  return `. Effects of other looks aren't copied${effects.length > 0 ? '' : ': it stands still'}`;
 }
 
 const isLit = (values: CueValues, targetId: string) => (storedLevel(values, targetId) ?? 0) > 0;

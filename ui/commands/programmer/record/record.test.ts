@@ -533,6 +533,37 @@ describe('recording a cue', () => {
     expect([values?.['1']?.dimmer?.value, values?.['2']?.dimmer?.value]).toEqual([0, 80]);
   });
 
+  it.each([
+    ['a chase', 'dimmer-chase', {}],
+    ['a colour scroll over a colour', 'rainbow-colour-scroll', { red: 50 }],
+    ['a movement', 'pan-sweep', {}],
+  ])('that copies %s of another look says that it stands still', async (_, definition, colour) => {
+    const look = { dimmer: 20, ...colour };
+    const moving = testCue(cueValues({ 1: look, 2: look }), {
+      id: 'moving',
+      effects: [effect(definition, ['1', '2'])],
+    });
+    const app = createDesk((show) => {
+      show.cues = [moving];
+      Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue', assignedId: 'moving', level: 100 });
+    });
+    const loop = new OutputLoop(app);
+    onTestFinished(() => loop.stop());
+    setProgrammerValue(app, '3', 'dimmer', 50);
+    await settle();
+    const still = "Effects of other looks aren't copied: it stands still";
+    const said = (record: () => void) => {
+      record();
+      return saidBy(app);
+    };
+    expect(said(() => recordCueToCueList(app))).not.toContain(still);
+    app.modes.setState({ recordMode: 'stage' });
+    expect(said(() => recordCueToCueList(app))).toContain(still);
+    expect(said(() => recordCueToPlayback(app, 'pb-1-2'))).toContain(still);
+    recordCueToPlayback(app, 'pb-1-1');
+    expect(said(() => resolveRecordConflict(app, 'merge'))).not.toContain(still);
+  });
+
   it('says that a cue cuts where the one before it fades', () => {
     const app = createDesk();
     setProgrammerValue(app, '1', 'dimmer', 50);
