@@ -184,7 +184,7 @@ test('a running cue is corrected, and its light follows in every window', async 
   await shows('31 Storm', '7.0');
 });
 
-test('a cue that is recorded into the middle of a list is in sight, though the list has gone on meanwhile', async () => {
+test('a cue that was just recorded is in sight, though the list has gone on meanwhile', async () => {
   const application = await startApplication();
   const page = await application.window();
   await page.until(isReady);
@@ -202,10 +202,14 @@ test('a cue that is recorded into the middle of a list is in sight, though the l
   await page.evaluate(`document.querySelector('.workspace-drawer .table-region').scrollTop = 0`);
   await page.click('.workspace-drawer [aria-label="Insert a new cue between cue 3 and cue 4"]');
   await page.until(`document.querySelector('.topbar-status').textContent.includes('Inserted Cue 3.5')`);
-  expect(
-    await page.evaluate(`(() => {
-      const row = document.querySelector('.workspace-drawer tr[data-place="3"]')?.getBoundingClientRect();
+  const shown = (place: number) =>
+    page.evaluate(`(() => {
+      const row = document.querySelector('.workspace-drawer tr[data-place="${place}"]')?.getBoundingClientRect();
       return row && document.elementFromPoint(row.x + 60, row.y + 10)?.closest('tr')?.dataset.place;
-    })()`),
-  ).toBe('3');
+    })()`);
+  expect(await shown(3)).toBe('3');
+  await page.click(control('global:record'));
+  await page.click('.workspace-drawer [aria-label="Record a new cue at the end of the cue list"]');
+  await page.until(`document.querySelector('.topbar-status').textContent.includes('Inserted Cue 41')`);
+  expect(await shown(41)).toBe('41');
 });

@@ -126,8 +126,8 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
   );
 }
 
-/** Shows a cue that was just recorded. One at the end leaves the list where a running one holds it. */
-function useNewCueInSight(region: HTMLElement | null, { id, steps, active }: CueList) {
+/** Shows a cue that was just recorded: its name and times come next. The running one is back with the next GO. */
+function useNewCueInSight(region: HTMLElement | null, { id, steps }: CueList) {
   const before = useRef({ id, steps });
   useEffect(() => {
     const { current: last } = before;
@@ -135,8 +135,8 @@ function useNewCueInSight(region: HTMLElement | null, { id, steps, active }: Cue
     if (!region || last.id !== id || steps.length !== last.steps.length + 1) return;
     const place = steps.findIndex((step, at) => step.id !== last.steps[at]?.id);
     if (place < last.steps.length) showRow(region, place, rowHeight());
-    else if (!active) region.scrollTo({ top: region.scrollHeight });
-  }, [region, id, steps, active]);
+    else region.scrollTo({ top: region.scrollHeight });
+  }, [region, id, steps]);
 }
 
 /** Records the programmer as a cue at this place. */
