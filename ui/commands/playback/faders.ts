@@ -26,7 +26,7 @@ import { noteHeldLook } from './held-looks';
 import { noteHiddenEffect } from './hidden-effects';
 import { noteLeftValues } from './left-values';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
-import { noteMixedLook } from './mixed-colours';
+import { endMixedColour, noteMixedLook } from './mixed-colours';
 import { renewTempo } from './tempo-line';
 import { noteLitLamps, noteThrownLamps } from './thrown-lamps';
 
@@ -157,6 +157,7 @@ export function applyPlaybackFaderLevel(app: App, playbackId: string, value: num
   setPlaybackRuntimeLevel(app, playbackId, 'fader', value);
   noteMissingLamps(app, playback);
   if (before === 0 && clampPercent(value) > 0) bringUp(app, playback);
+  if (playbackLevel(playback, app.playback.getState().levels) === 0) endMixedColour(app, playback);
   renewTempo(app, playback.assignedId);
 }
 

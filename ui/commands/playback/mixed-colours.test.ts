@@ -77,6 +77,9 @@ it('says which other list or playback adds its colour to that of a cue, also a d
   // What lights another lamp is not to be taken away lightly.
   editShow(app, ({ cues }) => Object.assign(cues[0]?.values ?? {}, cueValues({ 2: { red: 50 } })));
   expect(await back()).toBe(`Cue list Back. ${mixes} Wash`);
+  // Another fader has nothing to do with it.
+  expect(await after(() => movePlaybackFader(app, fader(2), 0))).toContain(mixes);
+  expect(await after(() => movePlaybackFader(app, fader(0), 0))).toBe('Ready');
 });
 
 it('says so too when a fader or a flash brings up a list or a look', async () => {
@@ -99,6 +102,7 @@ it('says so too when a fader or a flash brings up a list or a look', async () =>
   await move(0, 0);
   editShow(app, ({ cues }) => Object.assign(cues[0]?.values ?? {}, cueValues({ 1: { dimmer: 100, ...blue } })));
   expect(await move(0, 80)).toBe('The colour of Wash mixes with that of Main Cues: release that');
+  expect(await move(0, 0)).toBe('Ready');
 });
 
 it.each([

@@ -9,9 +9,11 @@ import { trackedStepValues } from '../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import { describeLook } from '../../../domain/playback/contents';
 import type { CueList, CueValues } from '../../../domain/records/cues';
+import type { Playback } from '../../../domain/records/playback';
 import { baseFixtureId, targetAttribute } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { latestOutput } from '../../app/output/latest-output';
+import { perApp } from '../../app/per-app';
 import { drivingSource } from '../programmer/driving-source';
 import { findPlayback } from './levels';
 import { sayOnce } from './say-once';
@@ -39,6 +41,15 @@ export function noteMixedLook(app: App, playbackId: string): boolean {
   return sayOnce(app, `mixed colour of ${cue.id}`, () =>
     describeMix(app, `The colour of ${describeLook(show, playback, cue)}`, look),
   );
+}
+
+const lastMix = perApp(() => ({ words: '', ids: [] as string[] }));
+
+/** A fader has come down, and its colour mixes with none. Where the status line still says so, that is over. */
+export function endMixedColour(app: App, { id, assignedId = id }: Playback): void {
+  const { words, ids } = lastMix(app);
+  const isMeant = ids.includes(id) || ids.includes(assignedId);
+  if (isMeant && app.status.store.getState().text.endsWith(words)) app.status.say('Ready');
 }
 
 interface Look {
@@ -83,10 +94,14 @@ function describeMix(app: App, subject: string, { id: ownId, values, active }: L
   const mixes = `${subject} mixes with that of ${found.name}`;
   // Where it lights something of its own, that would go out.
   const isNeeded = Object.keys(found.values).some((id) => levelIn(found.values, id) > levelIn(values, id));
-  return isNeeded ? mixes : `${mixes}: ${found.remedy}`;
+  const words = isNeeded ? mixes : `${mixes}: ${found.remedy}`;
+  Object.assign(lastMix(app), { words, ids: [ownId, found.id] });
+  return words;
 }
 
 interface Other {
+  /** Of its list or its playback. */
+  id: string;
   name: string;
   remedy: string;
   /** How a channel that it drives names it. */
@@ -100,7 +115,7 @@ function playingBeside(app: App, ownId: string): Other[] {
   const ofList = (list: CueList, label: string): Other[] => {
     if (!list.active || list.id === ownId) return [];
     const values = trackedStepValues(list, currentStepIndex(list));
-    return [{ name: list.name, remedy: 'release that', source: `${label}: `, values }];
+    return [{ id: list.id, name: list.name, remedy: 'release that', source: `${label}: `, values }];
   };
   return [
     ...freeCueLists(show).flatMap((list) => ofList(list, list.name)),
@@ -112,7 +127,7 @@ function playingBeside(app: App, ownId: string): Other[] {
       if (!cue) return [];
       const name = describeLook(show, playback, cue);
       const source = `${playback.label || cue.name} + `;
-      return [{ name, remedy: 'pull its fader down', source, values: cue.values }];
+      return [{ id: playback.id, name, remedy: 'pull its fader down', source, values: cue.values }];
     }),
   ];
 }
