@@ -24,7 +24,7 @@ import { readUuid } from './xml';
 // their uuids are, whatever ids they have.
 
 export type ImportedRig = Pick<MvrImportResult, 'scene' | 'showObjects' | 'fixtures'> &
-  Omit<PlacedRig, 'createMissing' | 'fixtures'>;
+  Omit<PlacedRig, 'createMissing' | 'fixtures' | 'formerPlan'>;
 
 /** The objects of the former scene that are not in this one. */
 export function goneObjects(before: readonly SceneObject[], after: readonly SceneObject[]): SceneObject[] {
@@ -42,13 +42,13 @@ export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   if (Array.isArray(own?.powerSources)) replacePowerSources(show, own.powerSources);
   if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
   const [former, formerLamps] = [hungRig(show), rigAsItHangs(show)];
-  addPositions(show, rig);
+  addPositions(show, rig, formerPlan);
   yield;
   const objects = keepOwnNames(steelOnLocations(rig, snapshot(show.patchLocations)), former, formerPlan);
   replaceSceneObjects(show, former, objects);
   layPositionsAnew(show, objects);
   yield;
-  yield* placeMvrFixtures(show, { ...rig, createMissing: true }, formerLamps);
+  yield* placeMvrFixtures(show, { ...rig, createMissing: true, formerPlan }, formerLamps);
 }
 
 /** Locations keep the name that the crew has given to them and their steel, so the steel keeps it too. */

@@ -1,7 +1,9 @@
 import { childElements, type XmlElement } from '../core/xml';
 import { universeSize } from '../patch/addresses';
+import type { Fixture } from '../records/patch';
+import type { MvrScene } from '../records/scene';
 import type { MvrFixture } from './records';
-import { childText } from './xml';
+import { childText, parseKept } from './xml';
 
 export function readMvrFixture(element: XmlElement, matrix: number[]): MvrFixture {
   const fixtureId = childText(element, 'FixtureID');
@@ -19,6 +21,16 @@ export function readMvrFixture(element: XmlElement, matrix: number[]): MvrFixtur
     networkProtocol: readProtocol(listed(element, 'Protocols', 'Protocol')?.getAttribute('type')),
     ...{ powerSourceId: text('toObject'), powerConnector: text('own'), powerCircuit: text('other') },
     matrix,
+  };
+}
+
+/** What a plan that a show has kept says of the show's lamps; nothing for one that it doesn't have. */
+export function lampsOfPlan(plan: MvrScene | undefined): (fixture: Fixture) => MvrFixture | undefined {
+  const nodes = new Map(plan?.nodes.map((node) => [node.id, node]));
+  return ({ mvrUuid = '' }) => {
+    const node = nodes.get(mvrUuid);
+    const element = parseKept(node?.preservedXml);
+    return node && element && readMvrFixture(element, node.matrix);
   };
 }
 

@@ -815,6 +815,32 @@ it('knows the lamps of a later plan again, whatever it has between them', async 
   for (const [show, plan, expected] of cases) expect(lampsIn(await importRig(show, plan))).toEqual(expected);
 });
 
+it('numbers and calls lamps as a later plan does, unless the crew has done so itself', async () => {
+  const planOf = (...lamps: [uuid: string, number: number, name?: string][]) => {
+    const drawn = lamps.map(
+      ([uuid, number, name = 'Key']) =>
+        `<Fixture uuid="${uuid}" name="${name}"><FixtureID>${number}</FixtureID></Fixture>`,
+    );
+    return testMvr({ layers: testLayer(drawn.join('')) });
+  };
+  const first = await importRig(emptyShow(), planOf(['a', 1], ['b', 2], ['c', 3]));
+  const own = produce(first, ({ fixtures }) => {
+    Object.assign(fixtures[1] ?? {}, { fixtureNumber: 20, name: 'Anna' });
+    fixtures.push(testFixture('hazer', { fixtureNumber: 13, name: 'Hazer' }));
+  });
+  const cases: [Show, Uint8Array, string[]][] = [
+    [first, planOf(['a', 2], ['b', 1], ['c', 13, 'Back']), ['a 2 Key', 'b 1 Key', 'c 13 Back']],
+    // What has gone makes room, and takes no number under which somebody knows another lamp.
+    [first, planOf(['b', 1], ['c', 2]), ['a 4 Key', 'b 1 Key', 'c 2 Key']],
+    [first, planOf(['a', 1], ['b', 3], ['c', 4], ['d', 2]), ['a 1 Key', 'b 3 Key', 'c 4 Key', 'd 2 Key']],
+    [own, planOf(['a', 20], ['b', 5, 'Fill'], ['c', 13]), ['a 1 Key', 'b 20 Anna', 'c 3 Key', 'undefined 13 Hazer']],
+  ];
+  for (const [show, plan, expected] of cases) {
+    const { fixtures } = await importRig(show, plan);
+    expect(fixtures.map(({ mvrUuid, fixtureNumber, name }) => `${mvrUuid} ${fixtureNumber} ${name}`)).toEqual(expected);
+  }
+});
+
 it('takes a type of the show for that of the file only when it is the same one', async () => {
   const layers = testLayer(lamp('new', '<GDTFSpec>Fixture.gdtf</GDTFSpec><GDTFMode>Standard</GDTFMode>'));
   const plan = testMvr({ layers, files: [{ name: 'Fixture.gdtf', data: testFixtureType('theirs') }] });

@@ -2,8 +2,9 @@ import { withFields } from '../core/identity';
 import { groupBy } from '../core/maps';
 import { meanOf, roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
+import { renameLocationGroups } from '../palettes/location-groups';
 import type { PatchLocation } from '../records/patch';
-import type { SceneObject, Vector3 } from '../records/scene';
+import type { MvrScene, SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import { heightOfTopAt, sceneObjectCorners } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
@@ -20,13 +21,17 @@ type Plan = Pick<MvrImportResult, 'scene' | 'fixtures' | 'showObjects'>;
 
 /**
  * The positions of a plan that the show doesn't know become locations of it. One that it knows as a truss, and that is a
- * floor or a tower, becomes that. Changes the show.
+ * floor or a tower, becomes that. One that has another name than in the former plan gets it, unless the crew has renamed
+ * it since. Changes the show.
  */
-export function addPositions(show: Show, plan: Plan): void {
+export function addPositions(show: Show, plan: Plan, formerPlan?: MvrScene): void {
   const { scene, fixtures } = plan;
   const locations = snapshot(show.patchLocations);
   const known = new Map(locations.map((location, index) => [deterministicMvrUuid(location.id), index]));
   const lamps = groupBy(fixtures, ({ positionId = '' }) => positionId && deterministicMvrUuid(positionId));
+  const formerNames = new Map(
+    formerPlan?.positions.map((position) => [deterministicMvrUuid(position.id), position.name]),
+  );
   const findSteel = steelOf(plan);
   let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
   for (const { id, name } of scene.positions) {
@@ -37,6 +42,11 @@ export function addPositions(show: Show, plan: Plan): void {
     const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
     const index = known.get(uuid);
     if (index !== undefined) {
+      const location = show.patchLocations[index];
+      if (location && location.name !== name && location.name === formerNames.get(uuid)) {
+        renameLocationGroups(show, location, name);
+        location.name = name;
+      }
       const isOther = steel.length === 0 ? isFloorLayoutType(shape.layoutType) : shape.layoutType === 'vertical-boom';
       if (isOther && isTrussOfPlan(locations[index], steel)) {
         const links = { plannedLayoutType: shape.layoutType, sceneObjectId: own?.id };

@@ -103,6 +103,6 @@ export function addToGroup(
   counts.updatedGroups++;
 }
 
-function findGroup(show: Pick<Show, 'groups'>, name: string): Show['groups'][0] | undefined {
+export function findGroup(show: Pick<Show, 'groups'>, name: string): Show['groups'][0] | undefined {
   return show.groups.find((entry) => normaliseGroupName(entry.name) === normaliseGroupName(name));
 }

@@ -1,9 +1,25 @@
 import { snapshot } from '../core/snapshot';
 import { normaliseIdentityText } from '../core/text';
-import type { Fixture } from '../records/patch';
+import type { Fixture, PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
-import { addToGroup, type GroupsCount, groupedModelName, lengthenAutoGroupNames } from './default-groups';
+import { addToGroup, findGroup, type GroupsCount, groupedModelName, lengthenAutoGroupNames } from './default-groups';
 import { normaliseGroupName } from './names';
+
+/** Those that only lamps of the location are in go by its new name, or it would get a second set. Changes the show. */
+export function renameLocationGroups(
+  show: Pick<Show, 'fixtures' | 'groups'>,
+  location: Pick<PatchLocation, 'id' | 'name'>,
+  name: string,
+): void {
+  const hung = new Set(
+    snapshot(show.fixtures).flatMap(({ id, locationId }) => (locationId === location.id ? [id] : [])),
+  );
+  for (const group of show.groups) {
+    const isNamed = group.name === location.name || group.name.startsWith(`${location.name} `);
+    const newName = name + group.name.slice(location.name.length);
+    if (isNamed && !findGroup(show, newName) && group.fixtureIds.every((id) => hung.has(id))) group.name = newName;
+  }
+}
 
 /** Groups by type, by location and by both, as far as these fixtures go. Changes the show; answers how many. */
 export function createGroupsFromLocations(

@@ -1,11 +1,10 @@
 import { ownValue } from '../../../domain/core/maps';
 import { rotationMatrix } from '../../../domain/core/matrix';
 import { placementAsRead } from '../../../domain/mvr/coordinates';
-import { readMvrFixture } from '../../../domain/mvr/fixture';
+import { lampsOfPlan } from '../../../domain/mvr/fixture';
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { readPatch } from '../../../domain/mvr/place-fixtures';
 import type { MvrFixture } from '../../../domain/mvr/records';
-import { parseKept } from '../../../domain/mvr/xml';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
@@ -30,7 +29,7 @@ export interface PlanNote {
 export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show, show: Show): PlanNote[] {
   const before = byId(former.fixtures);
   const lamps = new Map(fixtures.map((lamp) => [lamp.uuid, lamp]));
-  const formerLamp = readFormerPlan(former);
+  const formerLamp = lampsOfPlan(former.mvrScene);
   const placed = (planned: MvrFixture) => placementAsRead(former.mvrScene ?? {}, planned);
   const [stoodAt, standsAt] = [placesIn(former), placesIn(show)];
 
@@ -68,6 +67,13 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
     (then, planned) => isTurned(stoodAt(then), placed(planned)),
   );
 
+  const formerNumber = ({ id, fixtureNumber }: Fixture) => before.get(id)?.fixtureNumber ?? fixtureNumber;
+  const plannedNumber = ({ mvrUuid, fixtureNumber }: Fixture) => lamps.get(mvrUuid)?.fixtureNumber ?? fixtureNumber;
+  const isNumberedAnew = (lamp: Fixture) => {
+    const then = before.get(lamp.id);
+    return (then && formerLamp(then))?.fixtureNumber !== plannedNumber(lamp);
+  };
+
   const unaddressed = new Set(fixtures.filter((lamp) => !readPatch(lamp)).map(({ uuid }) => uuid));
   // All lamps of a first plan are new.
   const isLater = show.fixtures.some(({ id, mvrUuid }) => before.has(id) && lamps.has(mvrUuid));
@@ -77,19 +83,38 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   };
   const { addressConflicts } = showIndex(show);
   const overlapping = new Set(addressConflicts.flatMap((one) => [one.fixtureId, one.otherFixtureId]));
-  const notes: [string, Fixture[], ((lamp: Fixture) => string)?][] = [
-    ['Your own addresses replaced', addresses.own, formerAddress],
+  const each = (describe: (lamp: Fixture) => string) => (some: readonly Fixture[]) => some.map(describe).join(', ');
+  const notes: [string, Fixture[], ((some: readonly Fixture[]) => string)?][] = [
+    ['Your own addresses replaced', addresses.own, each(formerAddress)],
     ['Your own types or modes replaced', types.own],
     ['Your own places replaced', places.own],
     ['Your own rotations replaced', turns.own],
     [
       'Overlapping addresses',
       show.fixtures.filter(({ id }) => overlapping.has(id)),
-      ({ fixtureNumber, universe, address }) => `${fixtureNumber} (${universe}.${address})`,
+      each(({ fixtureNumber, universe, address }) => `${fixtureNumber} (${universe}.${address})`),
+    ],
+    [
+      'Other numbers than before',
+      show.fixtures.filter((lamp) => lamp.fixtureNumber !== formerNumber(lamp)),
+      (some) => numbersOf(some, some.length, formerNumber),
+    ],
+    [
+      'Numbered otherwise in this plan',
+      show.fixtures.filter((lamp) => lamp.fixtureNumber !== plannedNumber(lamp) && isNumberedAnew(lamp)),
+      each((lamp) => `${lamp.fixtureNumber} (${plannedNumber(lamp)} there)`),
     ],
     ['New', isLater ? show.fixtures.filter(({ id }) => !before.has(id)) : []],
     ['Other addresses than before', addresses.others],
     ['Another type or mode than before', types.others],
+    [
+      'Other names than before',
+      // A lamp of another type is called so.
+      show.fixtures.filter(({ id, name, personalityId }) => {
+        const then = before.get(id);
+        return then?.name !== name && then?.personalityId === personalityId;
+      }),
+    ],
     ['Elsewhere than before', places.others],
     ['Turned another way than before', turns.others],
     [
@@ -107,7 +132,7 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   ];
   return notes.flatMap(([about, lamps, describe]) => {
     if (lamps.length === 0) return [];
-    const all = describe ? lamps.map(describe).join(', ') : numbersOf(lamps);
+    const all = describe ? describe(lamps) : numbersOf(lamps);
     return [{ short: `${about}: ${numbersOf(lamps, mostRuns)}`, full: `${about}: ${all}` }];
   });
 }
@@ -145,16 +170,6 @@ function isTurned(one: Placed | undefined, other: Placed | undefined): boolean {
   return likeness < 2 + 2 * Math.cos((leastTurn / 180) * Math.PI);
 }
 
-/** What the plan of a show says of its lamps; nothing for one that it doesn't have. */
-function readFormerPlan({ mvrScene }: Show): (fixture: Fixture) => MvrFixture | undefined {
-  const nodes = new Map(mvrScene?.nodes.map((node) => [node.id, node]));
-  return ({ mvrUuid = '' }) => {
-    const node = nodes.get(mvrUuid);
-    const element = parseKept(node?.preservedXml);
-    return node && element && readMvrFixture(element, node.matrix);
-  };
-}
-
 /** Nothing for a lamp that nobody has placed. */
 function placesIn(show: Show) {
   const placements = activePlacements(show);
@@ -167,15 +182,22 @@ function placesIn(show: Show) {
 /** In the status line. */
 const mostRuns = 8;
 
-/** "101, 103, 201-209". */
-function numbersOf(lamps: readonly Fixture[], most = lamps.length): string {
-  const runs: { from: number; to: number; count: number }[] = [];
-  for (const number of lamps.map(({ fixtureNumber }) => fixtureNumber).sort((a, b) => a - b)) {
+/** "101, 103, 201-209", or "101, 211-219 (was 201-209)" with what they were before. */
+function numbersOf(lamps: readonly Fixture[], most = lamps.length, formerNumber?: (lamp: Fixture) => number): string {
+  const runs: { from: number; to: number; before: number; count: number }[] = [];
+  for (const lamp of lamps.toSorted((a, b) => a.fixtureNumber - b.fixtureNumber)) {
+    const number = lamp.fixtureNumber;
+    const before = formerNumber?.(lamp) ?? number;
     const last = runs.at(-1);
-    if (last && number <= last.to + 1) Object.assign(last, { to: number, count: last.count + 1 });
-    else runs.push({ from: number, to: number, count: 1 });
+    if (last && number <= last.to + 1 && number - before === last.from - last.before) {
+      Object.assign(last, { to: number, count: last.count + 1 });
+    } else runs.push({ from: number, to: number, before, count: 1 });
   }
-  const shown = runs.slice(0, most).map(({ from, to }) => (from === to ? from : `${from}-${to}`));
+  const range = (from: number, to: number) => (from === to ? `${from}` : `${from}-${to}`);
+  const shown = runs.slice(0, most).map(({ from, to, before }) => {
+    const was = before === from ? '' : ` (was ${range(before, before + to - from)})`;
+    return range(from, to) + was;
+  });
   const rest = runs.slice(most).reduce((sum, { count }) => sum + count, 0);
   return shown.join(', ') + (rest > 0 ? ` and ${rest} more` : '');
 }

@@ -114,6 +114,36 @@ it('says what a later plan has changed about lamps that hang already', async () 
   expect(await bring(['a', 21, 9250])).toContain('Elsewhere than before: 1');
 });
 
+it('says which lamps and positions a later plan numbers and calls otherwise', async () => {
+  const app = createTestApp();
+  const bring = async (position: string, ...numbers: number[]) => {
+    const lamps = numbers.map(
+      (number, index) =>
+        `<Fixture uuid="${index}" name="Key"><FixtureID>${number}</FixtureID><Address>${index + 1}</Address><Position>p</Position></Fixture>`,
+    );
+    const aux = `<Position uuid="p" name="${position}"/>`;
+    const plan = testMvr({ aux, layers: testLayer(lamps.join('')) });
+    await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+    return app.dialogs.getState().question?.text?.split('\n');
+  };
+  const groups = () => app.show.getState().show.groups.map(({ name }) => name);
+  await bring('Front', 1, 2, 3, 4);
+  expect(await bring('Bridge 1', 2, 1, 13, 14)).toEqual([
+    'Positions with another name than before: Bridge 1 (was Front)',
+    'Other numbers than before: 1 (was 2), 2 (was 1), 13-14 (was 3-4)',
+  ]);
+  expect(groups()).toEqual(['All Key', 'Bridge 1', 'Bridge 1 Key']);
+  renameRigPosition(app, app.show.getState().show.patchLocations[0]?.id ?? '', 'Bridge');
+  editShow(app, ({ fixtures }) => {
+    Object.assign(fixtures[0] as Fixture, { fixtureNumber: 7 });
+  });
+  expect(await bring('Bridge 2', 5, 1, 13, 14)).toEqual([
+    'Positions with another name in this plan: Bridge (Bridge 2 there)',
+    'Numbered otherwise in this plan: 7 (5 there)',
+  ]);
+  expect(app.show.getState().show.patchLocations[0]?.name).toBe('Bridge');
+});
+
 it('says which trusses a later plan has put back, in one piece or two', async () => {
   const app = createTestApp();
   const piece = (name: string, x: number) =>

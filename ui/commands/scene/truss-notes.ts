@@ -14,7 +14,7 @@ import type { PlanNote } from './lamp-notes';
 /** In the status line. */
 const mostNames = 3;
 
-/** The trusses and booms that a later plan has moved, or put back where the crew had raised them. */
+/** The trusses and booms that a later plan has moved, or put back where the crew had raised them, and those it has renamed. */
 export function trussNotes(former: Show, show: Show): PlanNote[] {
   const [endsBefore, endsNow] = [steelEndsIn(former), steelEndsIn(show)];
   const before = byId(former.patchLocations);
@@ -30,17 +30,33 @@ export function trussNotes(former: Show, show: Show): PlanNote[] {
     const place = placeChanges(placeIn(former, then), placeIn(show, location));
     return [{ isBoom, short: called(trim), full: called([...trim, ...place]) }];
   });
+  const renamed = show.patchLocations.flatMap(({ id, name }) => {
+    const was = before.get(id)?.name ?? name;
+    return was === name ? [] : [{ short: name, full: `${name} (was ${was})` }];
+  });
+  const namesIn = ({ mvrScene }: Show) => new Map(mvrScene?.positions.map(({ id, name }) => [id, name]));
+  const [formerPlan, plan] = [namesIn(former), namesIn(show)];
+  const kept = show.patchLocations.flatMap(({ id, name }) => {
+    const planned = plan.get(id) ?? name;
+    return planned === name || planned === formerPlan.get(id)
+      ? []
+      : [{ short: name, full: `${name} (${planned} there)` }];
+  });
   const ofKind = (booms: boolean) => changed.filter(({ isBoom }) => isBoom === booms);
-  return [...noteOn('Trusses', ofKind(false)), ...noteOn('Booms', ofKind(true))];
+  return [
+    ...noteOn('Trusses elsewhere than before', ofKind(false)),
+    ...noteOn('Booms elsewhere than before', ofKind(true)),
+    ...noteOn('Positions with another name than before', renamed),
+    ...noteOn('Positions with another name in this plan', kept),
+  ];
 }
 
-function noteOn(what: string, moved: readonly PlanNote[]): PlanNote[] {
-  if (moved.length === 0) return [];
-  const about = `${what} elsewhere than before`;
-  const rest = moved.length - mostNames;
-  const names = moved.slice(0, mostNames).map(({ short }) => short);
+function noteOn(about: string, changed: readonly PlanNote[]): PlanNote[] {
+  if (changed.length === 0) return [];
+  const rest = changed.length - mostNames;
+  const names = changed.slice(0, mostNames).map(({ short }) => short);
   const short = names.join(', ') + (rest > 0 ? ` and ${rest} more` : '');
-  return [{ short: `${about}: ${short}`, full: `${about}: ${moved.map(({ full }) => full).join(', ')}` }];
+  return [{ short: `${about}: ${short}`, full: `${about}: ${changed.map(({ full }) => full).join(', ')}` }];
 }
 
 /** As the sheets say it. Steel knows its place without its lamps. */
