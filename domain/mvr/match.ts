@@ -4,6 +4,8 @@ import type { Fixture } from '../records/patch';
 import type { MvrFixture } from './records';
 import { deterministicMvrUuid } from './uuid';
 
+type Compare = (lamp: MvrFixture, fixture: Fixture) => boolean;
+
 const comparable = (text: string) => text.trim().toLowerCase();
 
 /**
@@ -13,7 +15,7 @@ const comparable = (text: string) => text.trim().toLowerCase();
 export function* matchMvrFixtures(
   lamps: readonly MvrFixture[],
   fixtures: readonly Fixture[],
-  isSameType: (lamp: MvrFixture, fixture: Fixture) => boolean,
+  { isSameType, isSamePlace, isSameAddress }: Record<'isSameType' | 'isSamePlace' | 'isSameAddress', Compare>,
 ): Steps<Map<MvrFixture, Fixture>> {
   const byUuid = groupBy(fixtures, ({ mvrUuid, id }) => deterministicMvrUuid(mvrUuid ?? id));
   const byNumber = groupBy(fixtures, ({ fixtureNumber }) => fixtureNumber);
@@ -22,7 +24,7 @@ export function* matchMvrFixtures(
   const used = new Set<Fixture>();
   function* match(
     find: (lamp: MvrFixture) => readonly Fixture[] | undefined,
-    suits: (lamp: MvrFixture, fixture: Fixture) => boolean = () => true,
+    suits: Compare = () => true,
   ): Steps<void> {
     for (const lamp of lamps) {
       if (matches.has(lamp)) continue;
@@ -40,9 +42,9 @@ export function* matchMvrFixtures(
   // anew in the place of another, or be one that the crew has patched ahead of the plan.
   const isKnownPlan = matches.size > 0;
   const isNew = ({ uuid }: MvrFixture) => isKnownPlan && uuid !== undefined;
-  const suitsNumber = (lamp: MvrFixture, fixture: Fixture) =>
+  const suitsNumber: Compare = (lamp, fixture) =>
     !isNew(lamp) || fixture.mvrUuid !== undefined || isSameType(lamp, fixture);
-  const suitsName = (lamp: MvrFixture, fixture: Fixture) =>
+  const suitsName: Compare = (lamp, fixture) =>
     !isNew(lamp) || (fixture.mvrUuid === undefined && isSameType(lamp, fixture));
 
   const withNumber = ({ fixtureNumber }: MvrFixture) =>
@@ -55,6 +57,23 @@ export function* matchMvrFixtures(
     suitsNumber,
   );
   yield* match((lamp) => (idOf(lamp) ? byName.get(idOf(lamp)) : undefined), suitsName);
-  yield* match(({ name }) => (comparable(name) ? byName.get(comparable(name)) : undefined), suitsName);
+
+  // Plans call all lamps of a type alike: what a lamp has around it has to say which it is. One with a number of its own has
+  // only got another if nothing else has changed.
+  const withName = ({ name }: MvrFixture) => (comparable(name) ? byName.get(comparable(name)) : undefined);
+  yield* match(withName, (lamp, fixture) => isSamePlace(lamp, fixture) && isSameAddress(lamp, fixture));
+  const sameNumber = groupBy(lamps, ({ fixtureNumber }) => fixtureNumber);
+  const withNameAlone = (lamp: MvrFixture) =>
+    lamp.fixtureNumber === undefined || sameNumber.get(lamp.fixtureNumber)?.length !== 1 ? withName(lamp) : undefined;
+  yield* match(withNameAlone, isSamePlace);
+  yield* match(withNameAlone, isSameAddress);
+  // The crew may have patched the only one of its name ahead of the plan.
+  const sameName = groupBy(lamps, ({ name }) => comparable(name));
+  const isOnlyOne = ({ name }: { name: string }) =>
+    [byName, sameName].every((named) => named.get(comparable(name))?.length === 1);
+  yield* match(
+    withNameAlone,
+    (lamp, fixture) => fixture.mvrUuid === undefined && isOnlyOne(lamp) && suitsName(lamp, fixture),
+  );
   return matches;
 }

@@ -815,6 +815,34 @@ it('knows the lamps of a later plan again, whatever it has between them', async 
   for (const [show, plan, expected] of cases) expect(lampsIn(await importRig(show, plan))).toEqual(expected);
 });
 
+it('knows lamps with new uuids by their numbers, and those without by what they are called and where they are', async () => {
+  const planOf = (id: string, ...lamps: [number: number | '', address: number, x: number, name?: string][]) => {
+    const drawn = lamps.map(
+      ([number, address, x, name = 'Spot'], index) =>
+        `<Fixture uuid="${id}${index}" name="${name}">${at(x, 0, 5000)}<FixtureID>${number}</FixtureID><Address>${address}</Address></Fixture>`,
+    );
+    return testMvr({ layers: testLayer(drawn.join('')) });
+  };
+  const numbered = planOf('a', [203, 1, 0], [204, 11, 1000]);
+  const unnumbered = planOf('a', ['', 1, 0], ['', 11, 1000], ['', 21, 2000], ['', 31, 3000, 'Hazer']);
+  const cases: [first: Uint8Array, second: Uint8Array, uuids: string[]][] = [
+    [numbered, planOf('b', [409, 31, 9000], [203, 1, 0]), ['b1', 'a1', 'b0']],
+    [numbered, planOf('b', [203, 1, 0], [214, 11, 1000]), ['b0', 'b1']],
+    [
+      unnumbered,
+      // One is new, one has another address, and one hangs elsewhere.
+      planOf('b', ['', 41, 9000], ['', 51, 1000], ['', 21, 5000], ['', 61, 7000, 'Hazer']),
+      ['a0', 'b1', 'b2', 'a3', 'b0', 'b3'],
+    ],
+    // Some programs give all lamps one number.
+    [planOf('a', [1, 1, 0], [1, 11, 1000]), planOf('b', [1, 1, 0], [1, 11, 1000]), ['b0', 'b1']],
+  ];
+  for (const [first, second, uuids] of cases) {
+    const { fixtures } = await importRig(await importRig(emptyShow(), first), second);
+    expect(fixtures.map(({ mvrUuid }) => mvrUuid)).toEqual(uuids);
+  }
+});
+
 it('numbers and calls lamps as a later plan does, unless the crew has done so itself', async () => {
   const planOf = (...lamps: [uuid: string, number: number, name?: string][]) => {
     const drawn = lamps.map(

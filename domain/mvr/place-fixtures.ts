@@ -23,7 +23,7 @@ import { chordsOfFixtures, chordsWherePlaced } from '../rig-drawings/hung-lamps'
 import type { PlacedShow } from '../rig-drawings/placed-fixtures';
 import { byId } from '../show/show-index';
 import { mirrorActiveLayout } from '../stage/location-objects';
-import { fixturePosition3D } from '../stage/placement';
+import { fixturePosition3D, isFar } from '../stage/placement';
 import { activePlacements, shownLayout } from '../stage/shown-layout';
 import { isTrussLayoutType } from '../stage/trusses';
 import { mvrMatrixToPlacement } from './coordinates';
@@ -70,10 +70,22 @@ export function* placeMvrFixtures(show: Show, rig: PlacedRig, former: PlacedShow
     const own = findMvrFixtureType(lamp, rig.types);
     return own && types.get(own);
   };
-  const matches = yield* matchMvrFixtures(rig.fixtures, before, (lamp, { personalityId }) => {
-    const brought = broughtType(lamp);
-    const present = known.find(({ id }) => id === personalityId);
-    return !brought || (present !== undefined && personalityIdentityKey(present) === personalityIdentityKey(brought));
+  const formerPlaces = snapshot(activePlacements(show));
+  const matches = yield* matchMvrFixtures(rig.fixtures, before, {
+    isSameType: (lamp, { personalityId }) => {
+      const brought = broughtType(lamp);
+      const present = known.find(({ id }) => id === personalityId);
+      return !brought || (present !== undefined && personalityIdentityKey(present) === personalityIdentityKey(brought));
+    },
+    isSamePlace: ({ matrix }, { id }) => {
+      const place = ownValue(formerPlaces, id);
+      const [x = 0, y = 0, z = 0] = matrix.slice(12);
+      return place !== undefined && !isFar(fixturePosition3D(place), { x, y, z });
+    },
+    isSameAddress: (lamp, { universe, address }) => {
+      const patch = readPatch(lamp);
+      return patch?.universe === universe && patch.address === address;
+    },
   });
   const describe = mvrFields(show);
   const sources = snapshot(show.powerSources);
@@ -131,7 +143,6 @@ export function* placeMvrFixtures(show: Show, rig: PlacedRig, former: PlacedShow
   if (added.length > 0 || fixtures.some((fixture, place) => fixture !== before[place])) {
     show.fixtures = [...fixtures, ...added];
   }
-  const formerPlaces = snapshot(activePlacements(show));
   yield* placeInLayout(show, placements);
   yield* hangOnChords(show, new Set(placements.keys()), former, formerPlaces);
   matchUniverses(show);

@@ -53,7 +53,7 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   });
   const types = changed(
     (then, now) => then.personalityId !== now.personalityId,
-    ({ mvrUuid }, { gdtfSpec, gdtfMode }) => {
+    (_, { gdtfSpec, gdtfMode }, { mvrUuid }) => {
       const lamp = lamps.get(mvrUuid);
       return lamp?.gdtfSpec === gdtfSpec && lamp?.gdtfMode === gdtfMode;
     },
