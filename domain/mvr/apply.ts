@@ -42,7 +42,7 @@ export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   if (Array.isArray(own?.powerSources)) replacePowerSources(show, own.powerSources);
   if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
   const [former, formerLamps] = [hungRig(show), rigAsItHangs(show)];
-  addPositions(show, rig, formerPlan);
+  addPositions(show, rig, { plan: formerPlan });
   yield;
   const objects = keepOwnNames(steelOnLocations(rig, snapshot(show.patchLocations)), former, formerPlan);
   replaceSceneObjects(show, former, objects);
@@ -142,11 +142,12 @@ function replaceSceneObjects(show: Show, former: HungRig, incoming: SceneObject[
       return typeof link === 'string' ? [[deterministicMvrUuid(link), object]] : [];
     }),
   );
-  for (const [index, { id, sceneObjectId }] of snapshot(show.patchLocations).entries()) {
+  for (const [index, own] of snapshot(show.patchLocations).entries()) {
+    const { id, sceneObjectId } = own;
     const location = show.patchLocations[index];
     if (!location || (sceneObjectId && ids.has(sceneObjectId))) continue;
     const former = sceneObjectId ? before.get(sceneObjectId) : undefined;
-    const made = byLocation.get(deterministicMvrUuid(id));
+    const made = byLocation.get(identityOf(own));
     const object = (former && byIdentity.get(identityOf(former))) ?? made;
     if (!object) continue;
     location.sceneObjectId = object.id;

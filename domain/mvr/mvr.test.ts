@@ -843,6 +843,49 @@ it('knows lamps with new uuids by their numbers, and those without by what they 
   }
 });
 
+it('knows positions with new uuids by the name that the former plan or the crew has for them', async () => {
+  const planOf = (plan: string, ...names: string[]) => {
+    const drawn = names.map((name, index) => {
+      const position = `<Position>${plan}${index}</Position>`;
+      const steel = geometries(model('truss.glb', at(0, 0, 0, '{3,0,0}{0,0.3,0}{0,0,0.3}')));
+      const truss = object(`${plan}t${index}`, at(0, index * 2000, 6000) + steel + position, 'Truss', name);
+      return (
+        truss + lamp(`${plan}l${index}`, `${at(0, index * 2000, 5800)}<FixtureID>${index + 1}</FixtureID>${position}`)
+      );
+    });
+    const aux = names.map((name, index) => `<Position uuid="${plan}${index}" name="${name}"/>`).join('');
+    return testMvr({ aux, layers: testLayer(drawn.join('')) });
+  };
+  const hungIn = ({ patchLocations, fixtures, sceneObjects }: Show) =>
+    patchLocations.map(({ id, name, sceneObjectId }) => [
+      name,
+      fixtures.flatMap(({ locationId, fixtureNumber }) => (locationId === id ? [fixtureNumber] : [])).join(),
+      sceneObjects.find((one) => one.id === sceneObjectId)?.locationId === id,
+    ]);
+  const ahead = emptyShow((show) => {
+    show.patchLocations = [{ ...createPatchLocation(), name: 'Front' }];
+  });
+  const first = await importRig(ahead, planOf('a', 'Front', 'Back'));
+  expect(hungIn(first)).toEqual([
+    ['Front', '1', true],
+    ['Back', '2', true],
+  ]);
+  const renamed = produce(first, ({ patchLocations: [front] }) => {
+    Object.assign(front ?? {}, { name: 'Bridge' });
+  });
+  const second = await importRig(renamed, planOf('b', 'Front', 'Back', 'Side', 'Side'));
+  const expected = [
+    ['Bridge', '1', true],
+    ['Back', '2', true],
+    ['Side', '3', true],
+    ['Side', '4', true],
+  ];
+  expect(hungIn(second)).toEqual(expected);
+  // The file that goes out has one uuid for each, and for what hangs there.
+  expect(hungIn(await again(second, emptyShow()))).toEqual(expected);
+  expect(hungIn(await importRig(second, planOf('a', 'Front', 'Back'))).slice(0, 2)).toEqual(expected.slice(0, 2));
+});
+
 it('numbers and calls lamps as a later plan does, unless the crew has done so itself', async () => {
   const planOf = (...lamps: [uuid: string, number: number, name?: string][]) => {
     const drawn = lamps.map(

@@ -32,7 +32,7 @@ import { matchMvrFixtures } from './match';
 import { numberLamps } from './number-lamps';
 import type { MvrFixture } from './records';
 import { findMvrFixtureType } from './type-match';
-import { deterministicMvrUuid } from './uuid';
+import { deterministicMvrUuid, identityOf } from './uuid';
 
 export interface PlacedRig {
   fixtures: readonly MvrFixture[];
@@ -264,8 +264,8 @@ const noConnector = ['PowerInput', 'PowerOutput'];
 
 /** What the file says of a fixture, in the words of the show. */
 function mvrFields(show: Pick<Show, 'patchLocations' | 'powerSources'>): (lamp: MvrFixture) => Partial<Fixture> {
-  const idsOf = (items: readonly { id: string }[]) =>
-    new Map(snapshot(items).map(({ id }) => [deterministicMvrUuid(id), id]));
+  const idsOf = (items: readonly { id: string; mvrUuid?: string }[]) =>
+    new Map(snapshot(items).map((item) => [identityOf(item), item.id]));
   const [locations, sources] = [idsOf(show.patchLocations), idsOf(show.powerSources)];
   return (lamp) => {
     const { uuid, layerId, classId, positionId, networkProtocol, powerConnector, powerCircuit } = lamp;

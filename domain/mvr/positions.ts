@@ -2,6 +2,7 @@ import { withFields } from '../core/identity';
 import { groupBy } from '../core/maps';
 import { meanOf, roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
+import { normaliseIdentityText } from '../core/text';
 import { renameLocationGroups } from '../palettes/location-groups';
 import type { PatchLocation } from '../records/patch';
 import type { MvrScene, SceneObject, Vector3 } from '../records/scene';
@@ -15,23 +16,22 @@ import { isSteel, lengthOfSteel } from '../stage/steel';
 import { isFloorLayoutType, locationLinkKey } from '../stage/trusses';
 import { steelOf } from './position-steel';
 import type { MvrFixture, MvrImportResult } from './records';
-import { deterministicMvrUuid } from './uuid';
+import { deterministicMvrUuid, identityOf } from './uuid';
 
 type Plan = Pick<MvrImportResult, 'scene' | 'fixtures' | 'showObjects'>;
 
 /**
  * The positions of a plan that the show doesn't know become locations of it. One that it knows as a truss, and that is a
- * floor or a tower, becomes that. One that has another name than in the former plan gets it, unless the crew has renamed
- * it since. Changes the show.
+ * floor or a tower, becomes that. Where the plan replaces a former one, locations go by their new names, unless the crew has
+ * renamed them since. Changes the show.
  */
-export function addPositions(show: Show, plan: Plan, formerPlan?: MvrScene): void {
+export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene | undefined }): void {
   const { scene, fixtures } = plan;
   const locations = snapshot(show.patchLocations);
-  const known = new Map(locations.map((location, index) => [deterministicMvrUuid(location.id), index]));
+  const known = new Map(locations.map((location, index) => [identityOf(location), index]));
   const lamps = groupBy(fixtures, ({ positionId = '' }) => positionId && deterministicMvrUuid(positionId));
-  const formerNames = new Map(
-    formerPlan?.positions.map((position) => [deterministicMvrUuid(position.id), position.name]),
-  );
+  const formerNames = new Map(former?.plan?.positions.map((position) => [identityOf(position), position.name]));
+  const renewed = findRenewed(locations, scene.positions, former && formerNames);
   const findSteel = steelOf(plan);
   let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
   for (const { id, name } of scene.positions) {
@@ -40,6 +40,7 @@ export function addPositions(show: Show, plan: Plan, formerPlan?: MvrScene): voi
     const steel = findSteel(uuid, name);
     const shape = steel.length > 0 ? shapeOfSteel(steel, areStacked(hung)) : shapeOf(uuid, name, hung, plan);
     const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
+    const links = { plannedLayoutType: shape.layoutType, sceneObjectId: own?.id };
     const index = known.get(uuid);
     if (index !== undefined) {
       const location = show.patchLocations[index];
@@ -49,18 +50,61 @@ export function addPositions(show: Show, plan: Plan, formerPlan?: MvrScene): voi
       }
       const isOther = steel.length === 0 ? isFloorLayoutType(shape.layoutType) : shape.layoutType === 'vertical-boom';
       if (isOther && isTrussOfPlan(locations[index], steel)) {
-        const links = { plannedLayoutType: shape.layoutType, sceneObjectId: own?.id };
-        Object.assign(show.patchLocations[index] ?? {}, { visualiserRotation: undefined }, shape, links);
+        Object.assign(location ?? {}, { visualiserRotation: undefined }, shape, links);
       }
+      continue;
+    }
+    // From above a truss that slopes looks shorter than the tape says.
+    if (own && shape.layoutType === 'straight-truss') shape.lengthMeters = roundToThousandth(lengthOfSteel(own));
+    const location = show.patchLocations[renewed.get(uuid) ?? -1];
+    if (location) {
+      location.mvrUuid = id;
+      // Somebody may have made something else of it.
+      const isAsPlanned = location.layoutType === (location.plannedLayoutType ?? 'straight-truss');
+      if (isAsPlanned) Object.assign(location, { visualiserRotation: undefined }, shape, links);
       continue;
     }
     known.set(uuid, show.patchLocations.length);
     order += 1;
-    // From above a truss that slopes looks shorter than the tape says.
-    if (own && shape.layoutType === 'straight-truss') shape.lengthMeters = roundToThousandth(lengthOfSteel(own));
-    const plannedLayoutType = shape.layoutType;
-    show.patchLocations.push({ id, name, ...shape, plannedLayoutType, ...(own && { sceneObjectId: own.id }), order });
+    show.patchLocations.push({ id, name, ...shape, ...links, order });
   }
+}
+
+/**
+ * Some programs write new uuids at every export. A position that the show doesn't know is the location that had its uuid
+ * before the last plan, or that the former plan or the crew calls so, where there is only one of the name. Returns the
+ * locations' places in their list.
+ */
+function findRenewed(
+  locations: readonly PatchLocation[],
+  positions: MvrScene['positions'],
+  formerNames: ReadonlyMap<string, string> | undefined,
+): ReadonlyMap<string, number> {
+  const nameOf = ({ name }: { name: string }) => normaliseIdentityText(name);
+  const formerNameOf = (location: PatchLocation) => normaliseIdentityText(formerNames?.get(identityOf(location)));
+  const rounds: [(location: PatchLocation) => string, (position: MvrScene['positions'][0]) => string][] = [
+    [({ id }) => deterministicMvrUuid(id), identityOf],
+  ];
+  if (formerNames) rounds.push([formerNameOf, nameOf], [nameOf, nameOf]);
+  const [known, planned] = [new Set(locations.map(identityOf)), new Set(positions.map(identityOf))];
+  const found = new Map<string, number>();
+  for (const [keyOfLocation, keyOfPosition] of rounds) {
+    const taken = new Set([...found.values()].map((index) => locations[index]));
+    const here = groupBy(
+      locations.filter((one) => !taken.has(one) && !planned.has(identityOf(one))),
+      keyOfLocation,
+    );
+    const there = groupBy(
+      positions.filter((one) => !found.has(identityOf(one)) && !known.has(identityOf(one))),
+      keyOfPosition,
+    );
+    for (const [key, [position, ...others]] of there) {
+      const [location, ...namesakes] = here.get(key) ?? [];
+      const isOnlyOne = others.length + namesakes.length === 0;
+      if (key && position && location && isOnlyOne) found.set(identityOf(position), locations.indexOf(location));
+    }
+  }
+  return found;
 }
 
 /** Steel knows the location that the show has for its position. */
@@ -69,7 +113,7 @@ export function steelOnLocations(
   patchLocations: readonly PatchLocation[],
 ): SceneObject[] {
   const findSteel = steelOf(plan);
-  const locations = new Map(patchLocations.map(({ id }) => [deterministicMvrUuid(id), id]));
+  const locations = new Map(patchLocations.map((location) => [identityOf(location), location.id]));
   const owners = new Map<SceneObject, string>();
   for (const { id, name } of plan.scene.positions) {
     const uuid = deterministicMvrUuid(id);

@@ -13,6 +13,7 @@ import { givenName, hasChosenKind } from '../stage/objects';
 import { fixturePosition3D, fixtureRotation3D } from '../stage/placement';
 import { shownLayout } from '../stage/shown-layout';
 import { isThere } from '../stage/steel';
+import { locationLinkKey } from '../stage/trusses';
 import { formatMvrMatrix, placementAsRead } from './coordinates';
 import { collectExportFiles, descriptionName, type ExportedShow, type ExportFiles, safeName } from './export-files';
 import { mvrObjectTag } from './object-kind';
@@ -50,7 +51,7 @@ function describeScene(show: ExportedShow, files: ExportFiles): string {
     keptContent(mvrScene?.auxDataXml, isListed),
     ...patchLocations
       .filter((location) => isThere(show, location, used.has(location.id)))
-      .map(({ id, name }) => `<Position${identity(id, name)} />`),
+      .map((location) => `<Position${identity(identityOf(location), location.name)} />`),
     ...(mvrScene?.classes ?? []).map(({ id, name }) => `<Class${identity(id, name)} />`),
   ];
   const own = element('Kestrane', JSON.stringify(ownData(show)));
@@ -64,10 +65,13 @@ function describeScene(show: ExportedShow, files: ExportFiles): string {
 }
 
 /** What the format has no place for, and the import reads back. */
-function ownData({ powerSources, rigDrawings, sceneObjects }: ExportedShow) {
-  const properties = sceneObjects.flatMap((object) =>
-    object.properties && Object.keys(object.properties).length > 0 ? [[identityOf(object), object.properties]] : [],
-  );
+function ownData({ powerSources, rigDrawings, sceneObjects, patchLocations }: ExportedShow) {
+  const uuids = new Map(patchLocations.map(({ id, mvrUuid }) => [id, mvrUuid]));
+  const properties = sceneObjects.flatMap((object) => {
+    if (!object.properties || Object.keys(object.properties).length === 0) return [];
+    const link = uuids.get(String(object.properties[locationLinkKey]));
+    return [[identityOf(object), link ? { ...object.properties, [locationLinkKey]: link } : object.properties]];
+  });
   const kinds = sceneObjects.filter(hasChosenKind).map((object) => [identityOf(object), object.kind]);
   return {
     powerSources,
@@ -156,6 +160,12 @@ function exportedLayers({ mvrScene, sceneObjects }: ExportedShow): Map<string, s
   return layers;
 }
 
+/** What files call the locations of a show by. */
+function positionsIn({ patchLocations }: ExportedShow): (locationId: string | undefined) => string {
+  const uuids = new Map(patchLocations.map((location) => [location.id, identityOf(location)]));
+  return (locationId = '') => uuids.get(locationId) ?? deterministicMvrUuid(locationId);
+}
+
 /** Groups, objects, fixtures and the rest: in this order they stand in every list. */
 function listItems(
   show: ExportedShow,
@@ -205,11 +215,12 @@ function listItems(
   const fixtureNodes = new Map(
     nodes.filter(({ tagName }) => tagName === 'Fixture').map((node) => [deterministicMvrUuid(node.id), node]),
   );
+  const positionOf = positionsIn(show);
   const positions = new Set((show.mvrScene?.positions ?? []).map(({ id }) => deterministicMvrUuid(id)));
   const lampsAt = groupBy(fixtureNodes.values(), ({ positionId }) => positionId && deterministicMvrUuid(positionId));
   /** What all lamps are in that the plan has at a location: nothing where they aren't together. */
   const parentAt = (locationId: string | undefined) => {
-    const lamps = (locationId && lampsAt.get(deterministicMvrUuid(locationId))) || [];
+    const lamps = (locationId && lampsAt.get(positionOf(locationId))) || [];
     return lamps.every(({ parentId }) => parentId === lamps[0]?.parentId) ? lamps[0]?.parentId : undefined;
   };
   const active = shownLayout(show);
@@ -222,7 +233,7 @@ function listItems(
     const hasMoved = fixture.layerId !== undefined && ownLayer !== nodeLayer && layers.has(ownLayer);
     // What no longer hangs where the plan had it goes along when the office moves its new truss, and not the old one.
     const planned = deterministicMvrUuid(node?.positionId ?? '');
-    const isRehung = positions.has(planned) && planned !== deterministicMvrUuid(fixture.locationId ?? '');
+    const isRehung = positions.has(planned) && planned !== positionOf(fixture.locationId);
     const placement =
       ownValue(active?.fixtures, fixture.id) ??
       ownValue(show.visualiserLayout, fixture.id) ??
@@ -238,7 +249,7 @@ function listItems(
       parentId: hasMoved ? undefined : isRehung ? parentAt(fixture.locationId) : node?.parentId,
       matrix: isAsRead ? node.matrix : matrix,
       carries: 'nothing',
-      write: (matrix) => fixtureMvrXml(show, fixture, index, files, matrix, node),
+      write: (matrix) => fixtureMvrXml(show, fixture, index, files, matrix, node, positionOf),
     };
   });
   const others = nodes
@@ -324,6 +335,7 @@ function fixtureMvrXml(
   files: ExportFiles,
   matrix: readonly number[],
   node: MvrNode | undefined,
+  positionOf: (locationId: string) => string,
 ): string {
   const { locationId, networkProtocol, powerSourceId, fixtureNumber } = fixture;
   const type = show.personalities.find(({ id }) => id === fixture.personalityId);
@@ -342,7 +354,7 @@ function fixtureMvrXml(
     classing(fixture.classId),
     element('GDTFSpec', file),
     element('GDTFMode', type?.mode ?? fixture.mode),
-    locationId && element('Position', deterministicMvrUuid(locationId)),
+    locationId && element('Position', positionOf(locationId)),
     `<Addresses><Address break="0">${fixture.universe}.${fixture.address}</Address></Addresses>`,
     protocol && `<Protocols><Protocol geometry="NetworkInOut_1"${attribute('type', protocol)} /></Protocols>`,
     powerSourceId && `<Connections><Connection${connection} /></Connections>`,

@@ -74,6 +74,8 @@ export interface PatchLocation {
   layoutType: PatchLayoutType;
   /** What a plan has taken it for. Where it is something else now, somebody has chosen that. */
   plannedLayoutType?: PatchLayoutType;
+  /** The uuid of its position in the last plan, where that isn't its id. */
+  mvrUuid?: string;
   lengthMeters: number;
   order: number;
   sceneObjectId?: string;

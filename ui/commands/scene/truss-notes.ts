@@ -1,4 +1,5 @@
 import { groupBy } from '../../../domain/core/maps';
+import { identityOf } from '../../../domain/mvr/uuid';
 import type { PatchLocation } from '../../../domain/records/patch';
 import type { SceneObject, Vector3 } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
@@ -34,11 +35,13 @@ export function trussNotes(former: Show, show: Show): PlanNote[] {
     const was = before.get(id)?.name ?? name;
     return was === name ? [] : [{ short: name, full: `${name} (was ${was})` }];
   });
-  const namesIn = ({ mvrScene }: Show) => new Map(mvrScene?.positions.map(({ id, name }) => [id, name]));
+  const namesIn = ({ mvrScene }: Show) =>
+    new Map(mvrScene?.positions.map((position) => [identityOf(position), position.name]));
   const [formerPlan, plan] = [namesIn(former), namesIn(show)];
-  const kept = show.patchLocations.flatMap(({ id, name }) => {
-    const planned = plan.get(id) ?? name;
-    return planned === name || planned === formerPlan.get(id)
+  const kept = show.patchLocations.flatMap((location) => {
+    const { id, name } = location;
+    const planned = plan.get(identityOf(location)) ?? name;
+    return planned === name || planned === formerPlan.get(identityOf(before.get(id) ?? location))
       ? []
       : [{ short: name, full: `${name} (${planned} there)` }];
   });
