@@ -134,6 +134,7 @@ describe('reading a scene file', () => {
     ['SceneObject', 'Stairs', 'stairs'],
     ['Support', 'Stage', 'truss'],
     ['SceneObject', 'Bu\u0308hne', 'stage'],
+    ['SceneObject', 'Stagedeck 2x1', 'stage'],
     ['SceneObject', 'Toneelvloer', 'stage'],
     ['SceneObject', 'Suelo del escenario', 'stage'],
     ['SceneObject', 'Sol de salle', 'floor'],

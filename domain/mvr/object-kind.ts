@@ -10,7 +10,7 @@ const namedKinds: readonly [RegExp, SceneObjectKind][] = [
   [/\b(stair|step)s?\b/, 'stairs'],
   [/\b(barrier|barricade)s?\b/, 'barrier'],
   [/\bfloors?\b/, 'floor'],
-  [/\b(stage|deck|platform|riser)s?\b/, 'stage'],
+  [/\b(stage|deck|platform|riser)+s?\b/, 'stage'],
   [
     /^(b(ü|ue)hnenboden|(toneel|podium)vloer|(sol|suelo|pavimento) del? (scène|escenario|palco(scenico)?))(?!\p{L})/u,
     'stage',
