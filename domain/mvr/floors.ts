@@ -1,6 +1,5 @@
-import { transformPoint } from '../core/matrix';
-import type { SceneObject, Vector3 } from '../records/scene';
-import { read3dsTriangles, readGlbTriangles } from '../rig-drawings/model-triangles';
+import type { SceneObject } from '../records/scene';
+import { sceneObjectTriangles } from '../rig-drawings/model-triangles';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 
 // Names are endless. The floors from which heights count are known by their shape too.
@@ -53,15 +52,11 @@ function measure(object: SceneObject): Measured {
 
 /** Whether most of a large thing is level at its top. Rows of seats are as large and as low as a stage. */
 function isPlate({ object, side, area, top }: Measured): boolean {
-  const { assetDataUrl, assetFormat, matrix } = object;
   if (side < shortestSide) return false;
-  if (!assetDataUrl) return true;
-  const triangles = (assetFormat === '3ds' ? read3dsTriangles : readGlbTriangles)(assetDataUrl) ?? [];
+  if (!object.assetDataUrl) return true;
   // The underside of a thin one is as high, and turned the other way.
   const covered = { up: 0, down: 0 };
-  const place = (corner: Vector3) => transformPoint(matrix, corner);
-  for (const [first, second, third] of triangles) {
-    const [a, b, c] = [place(first), place(second), place(third)];
+  for (const [a, b, c] of sceneObjectTriangles(object)) {
     if (Math.min(a.y, b.y, c.y) < top - levelEnough) continue;
     const size = ((b.z - a.z) * (c.x - a.x) - (b.x - a.x) * (c.z - a.z)) / 2;
     covered[size > 0 ? 'up' : 'down'] += Math.abs(size);

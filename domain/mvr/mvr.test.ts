@@ -328,6 +328,27 @@ it('takes steel on a base plate for a tower when its lamps hang above one anothe
   expect(positionIn(await importRig(wrong, planOf(0, 1500)))).toMatchObject(tower);
 });
 
+it('knows a ring by its steel, from the next plan too, and takes no square for one', async () => {
+  /** Straight pieces, each four metres from the one that lies opposite. */
+  const planOf = (sides: number) => {
+    const length = 4 * Math.tan(Math.PI / sides);
+    const pieces = Array.from({ length: sides }, (_, index) => {
+      const turn = (2 * Math.PI * index) / sides;
+      const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+      const axes = `{${length * cos},${length * sin},0}{${-0.3 * sin},${0.3 * cos},0}{0,0,0.3}`;
+      return model('truss.glb', at(-2000 * sin, 2000 * cos, 0, axes));
+    });
+    const steel = `<Truss uuid="steel">${at(1000, 3000, 6000)}<Position>p</Position>${geometries(...pieces)}</Truss>`;
+    return testMvr({ aux: '<Position uuid="p" name="Ring"/>', layers: testLayer(steel) });
+  };
+  const ring = { layoutType: 'circle-truss', lengthMeters: expect.closeTo(4.4, 1), visualiserX: expect.closeTo(55) };
+  const square = await importRig(emptyShow(), planOf(4));
+  expect(square.patchLocations[0]).toMatchObject({ layoutType: 'straight-truss' });
+  for (const show of [emptyShow(), square]) {
+    expect((await importRig(show, planOf(12))).patchLocations[0]).toMatchObject(ring);
+  }
+});
+
 it('hangs lamps on the chords where the plan has them, and moves none by it', async () => {
   const size = `<Matrix>{10,0,0}{0,0.3,0}{0,0,0.3}{0,0,0}</Matrix>`;
   const truss = `<Truss uuid="steel" name="Side">${at(0, 2000, 6000)}<Geometries>${model('truss.glb', size)}</Geometries></Truss>`;

@@ -1,7 +1,9 @@
 import { groupBy } from '../core/maps';
 import { isMatrix } from '../core/matrix';
 import { normaliseIdentityText } from '../core/text';
-import type { MvrScene, SceneObject } from '../records/scene';
+import type { MvrScene, SceneObject, Vector3 } from '../records/scene';
+import { sceneObjectTriangles } from '../rig-drawings/model-triangles';
+import { boundsOfPoints, sceneObjectCorners } from '../stage/bounds';
 import { givenName } from '../stage/objects';
 import { isLongAndThin, isSteel, nearestPiece, runOfSteel, trussesOfSteel } from '../stage/steel';
 import { isLocationTrussObject } from '../stage/trusses';
@@ -60,6 +62,35 @@ export function findTrusses(objects: readonly SceneObject[], { positions }: MvrS
     const isNamed = object.kind === 'scenery' && names.has(normaliseIdentityText(givenName(object)));
     if (isNamed && isLongAndThin(object)) object.kind = 'truss';
   }
+}
+
+/** All of a ring is about as far from its middle. The sides of a square are less than so much as far as its corners. */
+const roundEnough = 0.71;
+
+/** The middle of a ring that lies flat, and the metres from there to its outer edge; nothing for other steel. */
+export function ringOf(steel: readonly SceneObject[]): { x: number; z: number; radius: number } | undefined {
+  const [width, height, depth] = sizeOf(steel.flatMap(sceneObjectCorners));
+  // Models of most trusses needn't be read for this.
+  if (Math.min(width, depth) < Math.max(roundEnough * Math.max(width, depth), 2 * height)) return undefined;
+  const triangles = steel.flatMap(sceneObjectTriangles);
+  const box = boundsOfPoints(triangles.flat());
+  if (!box) return undefined;
+  const [x, z] = [(box.min.x + box.max.x) / 2, (box.min.z + box.max.z) / 2];
+  let [nearest, radius] = [Number.POSITIVE_INFINITY, 0];
+  for (const corners of triangles) {
+    for (const [index, from] of corners.entries()) {
+      const to = corners[(index + 1) % 3] ?? from;
+      radius = Math.max(radius, Math.hypot(from.x - x, from.z - z));
+      // Long tubes have corners only at their ends.
+      nearest = Math.min(nearest, Math.hypot((from.x + to.x) / 2 - x, (from.z + to.z) / 2 - z));
+    }
+  }
+  return nearest > roundEnough * radius ? { x, z, radius } : undefined;
+}
+
+function sizeOf(points: readonly Vector3[]): [width: number, height: number, depth: number] {
+  const { min, max } = boundsOfPoints(points) ?? { min: { x: 0, y: 0, z: 0 }, max: { x: 0, y: 0, z: 0 } };
+  return [max.x - min.x, max.y - min.y, max.z - min.z];
 }
 
 /** The positions of all lamps, and the pieces at which they hang, if any. */

@@ -13,8 +13,8 @@ import { defaultLocationLength } from '../stage/locations';
 import { layoutPositionFrom3D } from '../stage/placement';
 import { heightOverFloor, highestStand } from '../stage/stands';
 import { isSteel, lengthOfSteel } from '../stage/steel';
-import { isFloorLayoutType, locationLinkKey } from '../stage/trusses';
-import { steelOf } from './position-steel';
+import { isFloorLayoutType, isTrussLayoutType, locationLinkKey } from '../stage/trusses';
+import { ringOf, steelOf } from './position-steel';
 import type { MvrFixture, MvrImportResult } from './records';
 import { deterministicMvrUuid, identityOf } from './uuid';
 
@@ -48,7 +48,8 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
         renameLocationGroups(show, location, name);
         location.name = name;
       }
-      const isOther = steel.length === 0 ? isFloorLayoutType(shape.layoutType) : shape.layoutType === 'vertical-boom';
+      const { layoutType } = shape;
+      const isOther = steel.length === 0 ? isFloorLayoutType(layoutType) : isBoomOrRing(layoutType);
       if (isOther && isTrussOfPlan(locations[index], steel)) {
         Object.assign(location ?? {}, { visualiserRotation: undefined }, shape, links);
       }
@@ -154,13 +155,15 @@ export function repairPositions(show: Show): void {
   layPositionsAnew(show, show.sceneObjects);
 }
 
+const isBoomOrRing = (layoutType: string) => layoutType === 'vertical-boom' || layoutType === 'circle-truss';
+
 /** Linked locations lie as their object does, about its origin. Models of others may begin there, or run another way. */
 function isItsTruss({ layoutType, ...shape }: Shape, object: SceneObject): boolean {
   const { x, y, rotation } = sceneObjectPlacement(object);
   const { visualiserX = 0, visualiserY = 0, visualiserRotation = 0 } = shape;
   const turn = Math.abs(Math.sin(((rotation - visualiserRotation) / 180) * Math.PI));
   // A truss on end would make its location as long as it is wide.
-  const isLinkable = layoutType === 'vertical-boom' ? !object.dimensions : layoutType === 'straight-truss';
+  const isLinkable = layoutType === 'vertical-boom' ? !object.dimensions : isTrussLayoutType(layoutType);
   return isLinkable && Math.hypot(x - visualiserX, y - visualiserY) < 0.5 && turn < 0.02;
 }
 
@@ -219,8 +222,13 @@ function areStacked(lamps: readonly MvrFixture[]): boolean {
   return lamps.length === 0 || reach(13) >= Math.hypot(reach(12), reach(14));
 }
 
-/** What steel is that stands on a base plate, or on feet, and carries lamps above one another: a tower. */
+/** A ring is known by its steel, and what stands on a base plate, or on feet, and carries lamps above one another: a tower. */
 function shapeOfSteel(steel: readonly SceneObject[], isStacked: boolean): Shape {
+  const ring = ringOf(steel);
+  if (ring) {
+    const lengthMeters = roundToThousandth(2 * ring.radius);
+    return { layoutType: 'circle-truss', lengthMeters, ...placeOf(ring), visualiserRotation: 0 };
+  }
   const corners = steel.flatMap(sceneObjectCorners);
   const shape = shapeAround(corners, 0);
   const heights = corners.map(({ y }) => y);

@@ -56,9 +56,8 @@ const columns = [
 
 /** Where on its position a lamp hangs or stands. */
 export interface HangingPlace {
+  /** None where it hangs on no chord. */
   chord?: TrussChord;
-  /** It is on the position only in the patch. */
-  isElsewhere?: boolean;
   /** How far from where a rigger can put the end of a tape. */
   measured?: readonly string[];
 }
@@ -72,9 +71,9 @@ export function fixtureScheduleRow(
   place?: HangingPlace,
 ): ScheduleRow {
   const location = byId(show.patchLocations).get(fixture.locationId ?? '');
-  const hanging = normaliseHangingPosition(place?.chord ?? fixture.trussChord);
+  const hanging = place ? place.chord : normaliseHangingPosition(fixture.trussChord);
   const chord =
-    isTrussLayoutType(location?.layoutType) && !place?.isElsewhere
+    isTrussLayoutType(location?.layoutType) && hanging
       ? `${hangingPositionOptions.find(({ value }) => value === hanging)?.label} chord`
       : '';
   const mode = byId(show.personalities).get(fixture.personalityId)?.mode?.trim() || fixture.mode;

@@ -14,6 +14,7 @@ import {
   stageXFromPercent,
   stageZFromPercent,
 } from '../stage/placement';
+import { radiusOfRing } from '../stage/steel';
 import { hangingDepthOffset, isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 
 // Where things hang, in metres of the stage: x across, z towards the audience.
@@ -41,6 +42,8 @@ export interface PositionGeometry {
   rotation: number;
   start: { x: number; z: number };
   end: { x: number; z: number };
+  /** Metres from the middle of a ring to its outer edge. */
+  radius?: number;
 }
 
 /** A quarter of a truss: what is closer to its middle hangs in the middle. */
@@ -154,21 +157,23 @@ export function positionGeometry(
   placedFixtures: readonly PlacedFixture[],
 ): PositionGeometry {
   const object = byId(show.sceneObjects).get(location.sceneObjectId ?? '');
-  const length = lengthOnPlan(location);
-  // A boom looks the same from all sides, and a floor lies as the stage does.
-  const isLevel = isBoom(location) || isFloorLayoutType(location.layoutType);
+  const radius = radiusOfRing(show.sceneObjects, location);
+  const length = radius ? 2 * radius : lengthOnPlan(location);
+  // A boom or a ring looks the same from all sides, and a floor lies as the stage does.
+  const isLevel = radius || isBoom(location) || isFloorLayoutType(location.layoutType);
   const turned = (rotation: number) => (isLevel ? 0 : rotation);
   if (object) {
     const { x, y, rotation } = sceneObjectPlacement(object);
-    return withEnds(stageXFromPercent(x), stageZFromPercent(y), turned(rotation), length);
+    return { ...withEnds(stageXFromPercent(x), stageZFromPercent(y), turned(rotation), length), radius };
   }
   const { visualiserX, visualiserY, visualiserRotation } = location;
-  return withEnds(
+  const ends = withEnds(
     isFiniteNumber(visualiserX) ? stageXFromPercent(visualiserX) : meanOf(placedFixtures.map(({ world }) => world.x)),
     isFiniteNumber(visualiserY) ? stageZFromPercent(visualiserY) : meanFixtureDepth(location, placedFixtures),
     turned(finiteOr(visualiserRotation, 0)),
     length,
   );
+  return { ...ends, radius };
 }
 
 export function withEnds(centreX: number, centreZ: number, rotation: number, length: number): PositionGeometry {

@@ -130,8 +130,8 @@ function findLamps(
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(geometry, placed);
   const chords = new Map(
-    // In front of a turned truss is not where the audience sits.
-    (isTrussLayoutType(position.layoutType) ? aligned : []).map(({ fixture, world }) => [
+    // In front of a turned truss is not where the audience sits, and a ring has no front.
+    (isTrussLayoutType(position.layoutType) && !geometry.radius ? aligned : []).map(({ fixture, world }) => [
       fixture.id,
       fixtureChord(fixture, world, position, aligned),
     ]),

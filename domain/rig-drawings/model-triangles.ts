@@ -1,7 +1,7 @@
 import { dataUrlToBytes, viewOf } from '../core/bytes';
 import { identityMatrix, multiplyMatrices, transformPoint } from '../core/matrix';
 import { asList, asObject } from '../core/read';
-import type { Vector3 } from '../records/scene';
+import type { SceneObject, Vector3 } from '../records/scene';
 import { gltfNodeMatrix } from '../stage/bounds';
 import { glbBinaryChunk, glbJsonChunk, parseGlbJson, readGlbChunks } from '../stage/glb';
 import { read3dsMeshes } from '../stage/model-3ds';
@@ -115,6 +115,14 @@ export function read3dsTriangles(dataUrl: string): Triangle[] | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** Those of its model, as it stands in the scene; none where that can't be read. */
+export function sceneObjectTriangles({ assetDataUrl, assetFormat, matrix }: SceneObject): Triangle[] {
+  if (!assetDataUrl) return [];
+  const triangles = (assetFormat === '3ds' ? read3dsTriangles : readGlbTriangles)(assetDataUrl) ?? [];
+  const place = (corner: Vector3) => transformPoint(matrix, corner);
+  return triangles.map(([a, b, c]) => [place(a), place(b), place(c)]);
 }
 
 /** The plain body that a model names when it has no file, or none that can be read. */

@@ -7,6 +7,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
 import { isAssumedTruss } from '../stage/planned-steel';
 import { endsOfBoom, isThere, steelOfLocation } from '../stage/steel';
+import { isTrussLayoutType } from '../stage/trusses';
 import type { Truss } from './drop-pipes';
 import { isBoom, type PositionGeometry } from './hanging-positions';
 import { heightText, metresText } from './heights';
@@ -85,8 +86,8 @@ export function placeOfPosition(
 }
 
 /** Runs neither across the stage nor down it. */
-const isTurned = ({ start, end }: PositionGeometry) =>
-  Math.min(Math.abs(end.x - start.x), Math.abs(end.z - start.z)) >= 0.01;
+const isTurned = ({ start, end, radius }: PositionGeometry) =>
+  radius !== undefined || Math.min(Math.abs(end.x - start.x), Math.abs(end.z - start.z)) >= 0.01;
 
 const towardsAudience = ' towards the audience';
 
@@ -116,17 +117,21 @@ interface TrussEnd {
   way: number;
 }
 
-/** Of a straight truss. */
+/** Of a truss. One that is bent is measured to its centre. */
 function endsFromFront(
   show: Pick<Show, 'sceneObjects'>,
   { layoutType }: PatchLocation,
-  { rotation, start, end }: PositionGeometry,
+  { rotation, start, end, centreX, centreZ }: PositionGeometry,
 ): TrussEnd[] | undefined {
   const decks = decksOf(stagesOf(show));
-  if (layoutType !== 'straight-truss' || decks.length === 0) return undefined;
+  if (!isTrussLayoutType(layoutType) || decks.length === 0) return undefined;
   const isAcross = runsAcross(rotation);
-  const names = isAcross ? ['SR end', 'SL end'] : ['audience end', 'upstage end'];
-  const points = [start, end].sort((a, b) => (isAcross ? a.x - b.x : b.z - a.z));
+  const isStraight = layoutType === 'straight-truss';
+  const ends = isAcross ? ['SR end', 'SL end'] : ['audience end', 'upstage end'];
+  const names = isStraight ? ends : ['centre'];
+  const points = isStraight
+    ? [start, end].sort((a, b) => (isAcross ? a.x - b.x : b.z - a.z))
+    : [{ x: centreX, z: centreZ }];
   return points.map((point, index) => ({
     ...{ name: names[index] ?? '', x: point.x },
     way: roundToHundredth(frontEdgeAt(decks, point) - point.z),

@@ -4,7 +4,7 @@ import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawi
 import type { SceneObject, Vector3 } from '../records/scene';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
-import { turnedBy } from '../stage/location-objects';
+import { sceneObjectPlacement, turnedBy } from '../stage/location-objects';
 import { fixtureRotation3D } from '../stage/placement';
 import { endsOfSteel, isSteel, isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
@@ -57,7 +57,10 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   );
   const scenery = namedOnce(drawingSceneObjects(show, id).filter((object) => !own.includes(object)));
   const trusses = own.map((object, index) => {
-    const turned = turnObject(object, turnBack, geometry);
+    // The box around a ring is no wider than the ring only from its own front.
+    const isRing = geometry.radius && own.length === 1;
+    const turn = isRing ? rotationMatrix({ x: 0, y: sceneObjectPlacement(object).rotation, z: 0 }) : turnBack;
+    const turned = turnObject(object, turn, geometry);
     // Pieces have one name together.
     return linked ? turned : { ...turned, name: index === 0 ? name : '', placeholderName: undefined };
   });

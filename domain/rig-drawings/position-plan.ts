@@ -43,8 +43,8 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const { id, name, lengthMeters: length } = position;
   const hung = hangLamps(show, position);
   const { placed, aligned, geometry, chords } = hung;
-  const { centreX, centreZ } = geometry;
-  const axis = withEnds(centreX, centreZ, 0, lengthOnPlan(position));
+  const { centreX, centreZ, radius } = geometry;
+  const axis = radius ? geometry : withEnds(centreX, centreZ, 0, lengthOnPlan(position));
   const objects = namedOnce(drawingSceneObjects(show, id).filter((object) => object.id !== position.sceneObjectId));
   const boxes = objects.map(sceneObjectWorldBounds);
 
@@ -54,7 +54,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     ...boxes.flatMap(({ minX, maxX }) => [minX, maxX]),
   ]);
   const depths = [
-    ...[axis.start.z, axis.end.z],
+    centreZ + (radius ?? 0),
     ...aligned.map(({ world }) => world.z),
     ...boxes.flatMap(({ minZ, maxZ }) => [minZ, maxZ]),
   ];
@@ -85,9 +85,11 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
       lamps.map(({ fixture, x, y, size, outline }) => {
         const source = sources.get(fixture.powerSourceId ?? '');
         const notes = notesOn(fixture).map((text) => ({ role: 'height' as const, text }));
+        // Inside a ring there is room.
+        const isAbove = radius ? y > middle[1] : chords.get(fixture.id) === 'front';
         return {
           lines: [...fixtureLabelLines(fixture, settings, source?.name, source?.connector), ...notes],
-          side: isBoom ? 'beside' : chords.get(fixture.id) === 'front' ? 'above' : 'below',
+          side: isBoom ? 'beside' : isAbove ? 'above' : 'below',
           lamp: { x, y, ...(isBoom ? { width: outline.width, height: outline.height } : size) },
         };
       }),

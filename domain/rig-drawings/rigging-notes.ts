@@ -9,7 +9,7 @@ import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { heightOverFloor } from '../stage/stands';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { HangingPlace } from './fixture-lists';
-import { isBoom, type PlacedFixture } from './hanging-positions';
+import { isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
 import { heightText, isBelowZero, metresText } from './heights';
 import { type HungLamps, measuredFrom } from './hung-lamps';
 import { placeOfFoot, placeOnStage } from './places-on-stage';
@@ -22,9 +22,10 @@ const stillToBePlaced = 'Still to be placed';
 export function describeHanging(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
-  { geometry: { centreX, centreZ }, placed, aligned, chords, elsewhere, waysFromTruss }: HungLamps,
+  { geometry, placed, aligned, chords, elsewhere, waysFromTruss }: HungLamps,
 ): Map<string, HangingPlace> {
   const { layoutType, lengthMeters } = position;
+  const { centreX, centreZ } = geometry;
   const origins = measuredFrom(show, position);
   if (isTrussLayoutType(layoutType)) {
     const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
@@ -32,7 +33,8 @@ export function describeHanging(
     const ways = hung.map(
       (lamp) => lengthMeters / 2 + wayFromMiddle(origins[0], across.get(lamp.fixture.id) ?? 0, lamp),
     );
-    const measured = layoutType === 'straight-truss' ? placesAlongTruss(lengthMeters, ways, hung) : [];
+    const isStraight = layoutType === 'straight-truss';
+    const measured = isStraight ? placesAlongTruss(lengthMeters, ways, hung) : placesAroundCentre(geometry, hung);
     const places = hung.map(({ fixture }, index) => {
       const own = [...measured.slice(index, index + 1), ...(waysFromTruss.get(fixture.id) ?? [])];
       return [fixture.id, { chord: chords.get(fixture.id), measured: own }] as const;
@@ -59,7 +61,7 @@ function heightOfStand(show: Pick<Show, 'sceneObjects'>, { x, z, elevation }: Pl
 
 /** What the list says of lamps that aren't there yet, in place of a hanging point. */
 const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
-  new Map([...elsewhere].map((id) => [id, { isElsewhere: true, measured: [stillToBePlaced] }]));
+  new Map([...elsewhere].map((id) => [id, { measured: [stillToBePlaced] }]));
 
 /** What a label says beyond who its lamp is. */
 export function createLampNotes(
@@ -121,6 +123,17 @@ function placesAlongTruss(length: number, ways: readonly number[], lamps: readon
     index === first ? 'Measured from here' : `${metresText(way - (metres[first] ?? 0))} from #${number}`,
   );
 }
+
+/** What is bent has no end to measure from: a tape goes from its middle, first across the stage and then down it. */
+const placesAroundCentre = ({ centreX, centreZ }: PositionGeometry, lamps: readonly PlacedFixture[]): string[] =>
+  lamps.map(({ world }) => {
+    const [across, down] = [roundToHundredth(world.x - centreX), roundToHundredth(world.z - centreZ)];
+    const ways = [
+      across === 0 ? '' : `${metresText(Math.abs(across))} ${across < 0 ? 'SR' : 'SL'}`,
+      down === 0 ? '' : `${metresText(Math.abs(down))} ${down < 0 ? 'upstage' : 'downstage'}`,
+    ].filter(Boolean);
+    return ways.length > 0 ? `${ways.join(', ')} of centre` : 'at centre';
+  });
 
 /** An exchanged lamp keeps its name, and many have only that of their type. */
 function isCalledByOtherType({ name, model }: Fixture, typeNames: ReadonlySet<string>): boolean {

@@ -924,6 +924,32 @@ describe('the sheets of a position', () => {
     }
   });
 
+  it('show a ring as one, and measure from its centre', () => {
+    const lamps = [{ name: 'Spot', type: 'spot', count: 3, spread: 5 }] as const;
+    const ring = { name: 'Ring', layoutType: 'circle-truss', lengthMeters: 5, z: 1, height: 6 } as const;
+    const show = testRig([{ ...ring, lamps }]);
+    const radiiIn = (svg: string) => {
+      const [, structure = ''] = svg.split('class="position-structure"');
+      return Array.from(structure.matchAll(/M[\d.]+ [\d.]+a([\d.]+) /g), ([, radius]) => Number(radius));
+    };
+    // One of the desk's own is straight, whatever it is called.
+    expect(radiiIn(sheetOf(show, 'position-1').svg)).toEqual([]);
+    show.sceneObjects = show.sceneObjects.map((object) =>
+      object.id === 'truss-1' ? { ...object, dimensions: { width: 5, height: 0.3, depth: 5 } } : object,
+    );
+    const point = { x: 1.5, y: 6, z: -1 };
+    for (const { fixtures } of show.visualiserLayouts) Object.assign(fixtures['lamp-2'] ?? {}, { position3D: point });
+    for (const id of ['position-1', 'whole-rig-plan']) {
+      const { svg, scale } = sheetOf(show, id);
+      expect(radiiIn(svg)[0]).toBeCloseTo(2500 / scale, 0);
+    }
+    const { svg } = sheetOf(show, 'position-1');
+    expect(notesOf(svg)).toContain('Centre 3.00 m from front edge, on stage centre line Trim 6.00 m AFF');
+    const [, row = ''] = svg.split('>#2</tspan>');
+    const words = Array.from(row.matchAll(/>([^<>]+)<\/tspan>/g), ([, line]) => line);
+    expect(words.join(' ')).toContain('Ring 1.50 m SL, 2.00 m upstage of centre U');
+  });
+
   it('measure alike along a truss that slopes, and on a stage of many decks', () => {
     const show = testRig();
     const measured = () => ['position-2', 'position-5'].map((id) => measuredIn(sheetOf(show, id).svg));

@@ -107,10 +107,14 @@ export function centreMarkOutline(x: number, y: number, mmPerMetre: number): Box
 export const footOutline = (x: number, y: number): Box => ({ x: x - 1.2, y: y - 1.2, width: 2.4, height: 2.4 });
 
 function footPath(middleX: number, middleY: number): string {
-  const { x, y, width, height } = footOutline(middleX, middleY);
-  const half = `a${width / 2} ${height / 2} 0 1 0`;
-  const ring = `M${mm(x)} ${mm(middleY)}${half} ${width} 0${half} ${-width} 0`;
-  return `${ring}h${width}M${mm(middleX)} ${mm(y)}v${height}`;
+  const { y, width, height } = footOutline(middleX, middleY);
+  return `${circlePath(middleX, middleY, width / 2)}h${width}M${mm(middleX)} ${mm(y)}v${height}`;
+}
+
+/** It begins and ends at its left. */
+function circlePath(x: number, y: number, radius: number): string {
+  const half = `a${mm(radius)} ${mm(radius)} 0 1 0`;
+  return `M${mm(x - radius)} ${mm(y)}${half} ${mm(2 * radius)} 0${half} ${mm(-2 * radius)} 0`;
 }
 
 /** The position itself on a plan, with a mark where each fixture hangs. */
@@ -123,23 +127,32 @@ export function drawPositionStructure(
   { trussStyle }: Pick<RigDrawingSettings, 'trussStyle'>,
   geometry: PositionGeometry = positionGeometry(show, location, placedFixtures),
 ): string {
-  const { start, end, centreZ, rotation } = geometry;
+  const { start, end, centreZ, rotation, radius } = geometry;
   const [startX, startY, endX, endY] = [toX(start.x), toY(start.z), toX(end.x), toY(end.z)];
   const [acrossX, acrossY] = [endX - startX, endY - startY];
   const length = Math.max(0.001, Math.hypot(acrossX, acrossY));
   const thickness = structureThickness(location, trussStyle, Math.abs(toY(centreZ) - toY(centreZ + 0.15)));
   const [offsetX, offsetY] = [(-acrossY / length) * thickness, (acrossX / length) * thickness];
+  const [middleX, middleY] = [(startX + endX) / 2, (startY + endY) / 2];
+  const mmPerMetre = Math.abs(toX(1) - toX(0));
+  /** Of the middle line of a ring. */
+  const ring = radius && radius * mmPerMetre - thickness;
   const side = (way: number) =>
-    linePath(startX + way * offsetX, startY + way * offsetY, endX + way * offsetX, endY + way * offsetY);
+    ring
+      ? circlePath(middleX, middleY, ring + way * thickness)
+      : linePath(startX + way * offsetX, startY + way * offsetY, endX + way * offsetX, endY + way * offsetY);
   const hasRungs = trussStyle === 'box' || trussStyle === 'ladder';
-  const panels = Math.max(2, Math.ceil(location.lengthMeters));
+  const panels = Math.max(2, Math.ceil(radius ? 2 * Math.PI * radius : location.lengthMeters));
   const rungs = Array.from({ length: hasRungs ? panels + 1 : 0 }, (_, index) => {
-    const [x, y] = [startX + (acrossX * index) / panels, startY + (acrossY * index) / panels];
-    return linePath(x + offsetX, y + offsetY, x - offsetX, y - offsetY);
+    const part = index / panels;
+    const [x, y] = [startX + acrossX * part, startY + acrossY * part];
+    if (!ring) return linePath(x + offsetX, y + offsetY, x - offsetX, y - offsetY);
+    const [right, down] = [Math.sin(2 * Math.PI * part), -Math.cos(2 * Math.PI * part)];
+    const [from, to] = [ring - thickness, ring + thickness];
+    return linePath(middleX + from * right, middleY + from * down, middleX + to * right, middleY + to * down);
   });
   const marks = placedFixtures.map(({ world }) => `${mm(toX(world.x))} ${mm(toY(world.z))}`);
-  const [middleX, middleY] = [(startX + endX) / 2, (startY + endY) / 2];
-  const mark = centreMarkOutline(middleX, middleY, Math.abs(toX(1) - toX(0)));
+  const mark = centreMarkOutline(middleX, middleY, mmPerMetre);
   const [tip, wing] = [mark.y + mark.height, mark.y + 0.4 * mark.height];
   const centre = `M${mm(mark.x)} ${mm(wing)}L${mm(middleX)} ${mm(tip)}L${mm(mark.x + mark.width)} ${mm(wing)}M${mm(middleX)} ${mm(tip)}V${mm(mark.y)}`;
   const lines = [...(trussStyle === 'simple' ? [side(0)] : [side(1), side(-1)]), ...rungs];

@@ -44,7 +44,10 @@ function measureWholeRig(show: RigShow, objects: readonly SceneObject[]) {
     return [{ position, placed: own, steel, geometry: positionGeometry(show, position, own) }];
   });
   const boxes = objects.map(sceneObjectWorldBounds);
-  const ends = positions.flatMap(({ geometry }) => [geometry.start, geometry.end]);
+  const ends = positions.flatMap(({ geometry: { start, end, centreX: x, centreZ, radius = 0 } }) => [
+    ...[start, end],
+    ...[-radius, radius].map((way) => ({ x, z: centreZ + way })),
+  ]);
   const [minX, maxX] = extentOf([
     ...[-1, 1, ...placed.map(({ world }) => world.x), ...ends.map(({ x }) => x)],
     ...boxes.flatMap((box) => [box.minX, box.maxX]),
@@ -141,7 +144,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     if (piece && isTrussLayoutType(position.layoutType)) {
       const [{ low: start }, { low: end }] = endsOfSteel([piece, ...others]);
       // A truss that runs upstage is seen from its end.
-      const wider = Math.max(0, 0.15 - (end.x - start.x) / 2);
+      const wider = Math.max(0, (geometry.radius ?? 0.15) - (end.x - start.x) / 2);
       const [left, right] = [start.x - wider, end.x + wider];
       return { position, placed: own, left, right, trims: [start.y, end.y], isOnTrim: true };
     }

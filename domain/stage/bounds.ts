@@ -56,7 +56,8 @@ function isBounds(value: unknown): value is AssetBounds {
   });
 }
 
-function boundsOfPoints(points: readonly Vector3[]): AssetBounds | undefined {
+/** Nothing without points. */
+export function boundsOfPoints(points: readonly Vector3[]): AssetBounds | undefined {
   const [first, ...others] = points;
   if (!first) return undefined;
   const [min, max] = [{ ...first }, { ...first }];
@@ -188,6 +189,9 @@ const topOf = memoised((object: SceneObject): { corner: Vector3; sides: [Vector3
   const corner = up.y > 0 ? { x: first.x + up.x, y: first.y + up.y, z: first.z + up.z } : first;
   return { corner, sides: sides as [Vector3, Vector3] };
 });
+
+/** How long the sides of a thing are, as seen from above; nothing for what is thin there. */
+export const sidesFromAbove = (object: SceneObject) => topOf(object)?.sides.map(({ x, z }) => Math.hypot(x, z));
 
 /** How high the top of a thing is above a point of the plan, level or not; nothing beside it. */
 export function heightOfTopAt(object: SceneObject, { x, z }: Pick<Vector3, 'x' | 'z'>): number | undefined {

@@ -4,8 +4,9 @@ import type { Fixture, PatchLayoutType, PatchLocation } from '../records/patch';
 import type { SceneObject } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { type SceneObjectPlacement, sceneObjectPlacement } from './location-objects';
-import { clampDegrees, normaliseDegrees, stageWidth } from './placement';
-import { hangingOffsetPercent, isTrussLayoutType } from './trusses';
+import { clampDegrees, normaliseDegrees, stageDepth, stageWidth } from './placement';
+import { radiusOfRing } from './steel';
+import { hangingDepthOffset, hangingOffsetPercent, isTrussLayoutType } from './trusses';
 
 /** How a location is drawn on the plan. Coordinates are percent of it, `path` is that of an SVG. */
 interface LocationGeometry {
@@ -66,17 +67,26 @@ export function patchLocationGeometry(
 ): LocationGeometry {
   const object = sceneObjects.find((entry) => entry.id === location.sceneObjectId);
   const placement = object ? sceneObjectPlacement(object) : undefined;
+  const ring = ringOnPlan(sceneObjects, location);
   const shape = shapeOnPlan(location, Math.max(0, index), count, {
-    placement,
+    ...{ placement, ring },
     override,
     width: object?.dimensions?.width ?? 0,
   });
-  const rotation = override?.rotation ?? placement?.rotation ?? location.visualiserRotation ?? 0;
+  const rotation = ring ? 0 : (override?.rotation ?? placement?.rotation ?? location.visualiserRotation ?? 0);
   const geometry = { location, ...shape, rotation, elevation: placement?.elevation };
   if (Math.abs(rotation) < 0.001) return geometry;
   const label = turnPoint(shape.labelX, shape.labelY, shape, rotation);
   const pathTransform = `rotate(${rotation} ${shape.cx} ${shape.cy})`;
   return { ...geometry, labelX: label.x, labelY: label.y, pathTransform };
+}
+
+/** A ring that a plan has drawn is as large as it is, and lamps hang under the middle of its truss. */
+function ringOnPlan(sceneObjects: readonly SceneObject[], location: PatchLocation) {
+  const outer = radiusOfRing(sceneObjects, location);
+  if (!outer) return undefined;
+  const radius = outer - hangingDepthOffset('front');
+  return { rx: (radius / stageWidth) * 100, ry: (radius / stageDepth) * 100 };
 }
 
 /** The location drawn where its fixtures stand, unless it is known to lie at an angle. */
@@ -90,7 +100,7 @@ export function patchLocationGeometryAroundFixtures(
 ): LocationGeometry {
   const own = fixtures.filter((fixture) => fixture.locationId === location.id);
   const placed = own.map((fixture) => positions[fixture.id]).filter((position) => position !== undefined);
-  if (placed.length === 0 || location.visualiserRotation) {
+  if (placed.length === 0 || location.visualiserRotation || ringOnPlan(sceneObjects, location)) {
     return patchLocationGeometry(location, index, count, sceneObjects);
   }
   const x = extent(placed.map((position) => position.x));
@@ -103,6 +113,7 @@ export function patchLocationGeometryAroundFixtures(
 type Shape = Omit<LocationGeometry, 'location' | 'rotation' | 'elevation' | 'pathTransform'>;
 
 interface Surroundings {
+  ring?: { rx: number; ry: number };
   placement?: SceneObjectPlacement;
   override?: GeometryOverride;
   /** Metres of the scene object. */
@@ -141,7 +152,7 @@ function shapeOnPlan(location: PatchLocation, index: number, count: number, arou
       return { path: `M ${x} ${y1} L ${x} ${y2}`, labelX: x, labelY: y1, ...ends };
     }
     case 'circle-truss': {
-      const { rx, ry } = circleRadii(span);
+      const { rx, ry } = around.ring ?? circleRadii(span);
       const cy = centreY(8 + ry, 94 - ry, clampNumber(28 + (index % 3) * 16, 18 + ry, 78 - ry));
       const x1 = centreX - rx;
       const x2 = centreX + rx;

@@ -15,7 +15,7 @@ import { sortedPatchLocations } from './locations';
 import { fixturePosition3D, layoutPositionFrom3D, stagePositionFrom2D, turnedOver } from './placement';
 import { shownLayout } from './shown-layout';
 import { floorUnder, highestStand } from './stands';
-import { endsOfBoom, endsOfSteel, placesOf, plannedSteel, steelOfLocation } from './steel';
+import { endsOfBoom, endsOfSteel, middleOfSteel, placesOf, plannedSteel, radiusOfRing, steelOfLocation } from './steel';
 import { defaultTrimHeight, hangingDepthOffset, isFloorLayoutType, isTrussLayoutType } from './trusses';
 
 /**
@@ -84,6 +84,12 @@ export function placesAlong(
 ): PlaceAlong {
   const object = stage.sceneObjects.find(({ id }) => id === location.sceneObjectId);
   const isTruss = isTrussLayoutType(location.layoutType);
+  if (radiusOfRing(stage.sceneObjects, location)) {
+    const [piece, ...others] = steelOfLocation(stage, location);
+    const around = drawnPlaces(stage, location);
+    const elevation = piece && middleOfSteel([piece, ...others]).y;
+    return (...slot) => ({ ...around(...slot), elevation });
+  }
   if (object && isTruss) {
     return (index, count, trussChord, inset) =>
       positionAlongSceneObject(location, object, spreadPosition(index, count, inset), trussChord);

@@ -6,7 +6,7 @@ import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
-import { heightOfTopAt, sceneObjectCorners, sceneObjectWorldBounds } from './bounds';
+import { heightOfTopAt, sceneObjectCorners, sceneObjectWorldBounds, sidesFromAbove } from './bounds';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { defaultTrimHeight, isTrussLayoutType } from './trusses';
 
@@ -68,6 +68,8 @@ export function steelOfLocation(
   const own = byId(sceneObjects).get(sceneObjectId);
   if (own) return isSteel(own) ? [own] : [];
   const isBoom = layoutType === 'vertical-boom';
+  if (isTrussLayoutType(layoutType) && layoutType !== 'straight-truss')
+    return sceneObjects.filter((object) => isSteel(object) && object.locationId === location.id);
   if (!(isBoom || layoutType === 'straight-truss') || !isFiniteNumber(visualiserX) || !isFiniteNumber(visualiserY))
     return [];
   const [centreX, centreZ] = [stageXFromPercent(visualiserX), stageZFromPercent(visualiserY)];
@@ -105,6 +107,22 @@ function standsAt(piece: SceneObject, foot: Pick<Vector3, 'x' | 'z'>): boolean {
   const { minX, maxX, minY, maxY, minZ, maxZ } = sceneObjectWorldBounds(piece);
   const isUpright = maxY - minY > Math.max(maxX - minX, maxZ - minZ);
   return isUpright && Math.hypot((minX + maxX) / 2 - foot.x, (minZ + maxZ) / 2 - foot.z) < tolerance.foot;
+}
+
+/**
+ * Metres from the middle of a ring to its outer edge. Nothing for other trusses, also where somebody calls a straight one a
+ * circle.
+ */
+export function radiusOfRing(sceneObjects: readonly SceneObject[], location: PatchLocation): number | undefined {
+  const { id, layoutType, plannedLayoutType, lengthMeters, sceneObjectId } = location;
+  if (layoutType !== 'circle-truss') return undefined;
+  const [piece, ...others] = sceneObjects.filter(
+    (object) => isSteel(object) && (object.id === sceneObjectId || object.locationId === id),
+  );
+  // A plan says of its pieces what they are together.
+  if (!piece || others.length > 0) return plannedLayoutType === layoutType ? lengthMeters / 2 : undefined;
+  const [one = 0, other = 0] = sidesFromAbove(piece) ?? [];
+  return Math.min(one, other) > 0.8 * Math.max(one, other) ? Math.max(one, other) / 2 : undefined;
 }
 
 export interface BoomEnds {
