@@ -309,6 +309,49 @@ it.each([
   expect(show.patchLocations[0]).toMatchObject({ name: 'Side', lengthMeters });
 });
 
+const hoist = (position = '') =>
+  object('hoist', `${at(4000, 2000, 6300)}${position}${geometries(model('truss.glb'))}`, 'Support');
+const ofPosition = (id: string) => `<Position>${id}</Position>`;
+
+it.each([
+  ['of its own position', (truss: string, other: string) => truss + other + hoist(ofPosition('p')), 'p'],
+  [
+    'under its truss',
+    (truss: string, other: string) => truss.replace('</Truss>', `${list(hoist())}</Truss>`) + other,
+    'p',
+  ],
+  [
+    'in a group with its truss',
+    (truss: string, other: string) =>
+      object(
+        'all',
+        list(
+          object(
+            'group',
+            list(truss + object('hoists', list(hoist(ofPosition('motors'))), 'GroupObject')),
+            'GroupObject',
+          ) + other,
+        ),
+        'GroupObject',
+      ),
+    'p',
+  ],
+  [
+    'among several trusses',
+    (truss: string, other: string) => object('all', list(truss + other + hoist()), 'GroupObject'),
+    undefined,
+  ],
+])('a hoist belongs to its truss, and is no piece of it: %s', async (_, planOf, locationId) => {
+  const piece = (from: number, position: string) =>
+    steelPiece(from, from + 6, 'HD34').replace('<Geometries>', `${position}<Geometries>`);
+  const aux = ['p', 'motors'].map((id) => `<Position uuid="${id}" name="${id}"/>`).join('');
+  const plan = planOf(piece(0, ofPosition('p')), piece(8, ''));
+  const show = await importRig(emptyShow(), testMvr({ aux, layers: testLayer(plan) }));
+  const known = show.sceneObjects.find(({ mvrTag }) => mvrTag === 'Support');
+  expect(known?.locationId).toBe(locationId);
+  expect(show.patchLocations[0]).toMatchObject({ lengthMeters: 6, sceneObjectId: expect.any(String) });
+});
+
 it('takes steel on a base plate for a tower when its lamps hang above one another, from the next plan too', async () => {
   const part = (x: number, height: number, width: number, up: number) =>
     model('truss.glb', at(x, 0, height, `{${width},0,0}{0,${width},0}{0,0,${up}}`));

@@ -1,11 +1,12 @@
 import { groupBy } from '../core/maps';
 import { isMatrix } from '../core/matrix';
 import { normaliseIdentityText } from '../core/text';
-import type { MvrScene, SceneObject, Vector3 } from '../records/scene';
+import type { MvrNode, MvrScene, SceneObject, Vector3 } from '../records/scene';
 import { sceneObjectTriangles } from '../rig-drawings/model-triangles';
+import { byId } from '../show/show-index';
 import { boundsOfPoints, sceneObjectCorners } from '../stage/bounds';
 import { givenName } from '../stage/objects';
-import { isLongAndThin, isSteel, nearestPiece, runOfSteel, trussesOfSteel } from '../stage/steel';
+import { isHoist, isLongAndThin, isSteel, nearestPiece, runOfSteel, trussesOfSteel } from '../stage/steel';
 import { isLocationTrussObject } from '../stage/trusses';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid } from './uuid';
@@ -15,14 +16,19 @@ type Plan = Pick<MvrImportResult, 'scene' | 'showObjects'>;
 /** Metres from the underside of a truss to lamps that hang on it, also on the arms of a boom. */
 const reach = 0.8;
 
+function nodeFinder({ nodes }: Pick<MvrScene, 'nodes'>): (object: SceneObject) => MvrNode | undefined {
+  const known = byId(nodes);
+  // One with several models is several objects.
+  return ({ mvrUuid = '' }) => known.get(mvrUuid) ?? known.get(mvrUuid.replace(/-\d+$/, ''));
+}
+
 /**
  * What a position is made of: trusses that the plan gives to it. Where it gives none, the only one of its name, the one at
  * its lamps that lies in a group of its name, or the one at which its lamps hang, and no others.
  */
 export function steelOf({ scene, showObjects }: Plan): (uuid: string, name: string) => SceneObject[] {
-  const nodes = new Map(scene.nodes.map((node) => [node.id, node]));
-  // One with several models is several objects.
-  const nodeOf = ({ mvrUuid = '' }: SceneObject) => nodes.get(mvrUuid) ?? nodes.get(mvrUuid.replace(/-\d+$/, ''));
+  const nodes = byId(scene.nodes);
+  const nodeOf = nodeFinder(scene);
   // One without a model has no size. Those that the console made for a location know it themselves.
   const steel = showObjects.filter((object) => isSteel(object) && !object.warning && !isLocationTrussObject(object));
   const given = groupBy(steel, (object) => {
@@ -53,6 +59,41 @@ export function steelOf({ scene, showObjects }: Plan): (uuid: string, name: stri
       []
     );
   };
+}
+
+/**
+ * The locations of hoists, by those of the steel: that of their position or, where it has no steel, that of the only truss
+ * under which the plan lists them, or with which they are in a group.
+ */
+export function hoistsOf(
+  { scene, showObjects }: Plan,
+  steel: ReadonlyMap<SceneObject, string>,
+  locations: ReadonlyMap<string, string>,
+): Map<SceneObject, string> {
+  const hoists = showObjects.filter(isHoist);
+  const owners = new Map<SceneObject, string>();
+  if (hoists.length === 0) return owners;
+  const nodes = byId(scene.nodes);
+  const nodeOf = nodeFinder(scene);
+  const groupsOf = (object: SceneObject) => {
+    const groups = new Set<MvrNode>();
+    for (let node = nodeOf(object); node && !groups.has(node); node = nodes.get(node.parentId ?? '')) groups.add(node);
+    return [...groups];
+  };
+  // Steel of no location counts too: a hoist among several trusses may be that of any.
+  const carried = new Map<MvrNode, Set<string | undefined>>();
+  for (const piece of showObjects.filter(isSteel)) {
+    for (const group of groupsOf(piece)) carried.set(group, (carried.get(group) ?? new Set()).add(steel.get(piece)));
+  }
+  const withSteel = new Set(steel.values());
+  for (const hoist of hoists) {
+    const own = locations.get(deterministicMvrUuid(nodeOf(hoist)?.positionId ?? ''));
+    const [near = []] = groupsOf(hoist).flatMap((group) => carried.get(group) ?? []);
+    const [only, ...others] = near;
+    const locationId = (own && withSteel.has(own)) || others.length > 0 ? own : (only ?? own);
+    if (locationId) owners.set(hoist, locationId);
+  }
+  return owners;
 }
 
 /** Some programs write a truss as any other thing. One that is long, thin and called as a position is that. */

@@ -12,9 +12,9 @@ import { sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
 import { layoutPositionFrom3D } from '../stage/placement';
 import { heightOverFloor, highestStand } from '../stage/stands';
-import { isSteel, lengthOfSteel } from '../stage/steel';
+import { isRigging, isSteel, lengthOfSteel } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType, locationLinkKey } from '../stage/trusses';
-import { ringOf, steelOf } from './position-steel';
+import { hoistsOf, ringOf, steelOf } from './position-steel';
 import type { MvrFixture, MvrImportResult } from './records';
 import { deterministicMvrUuid, identityOf } from './uuid';
 
@@ -108,7 +108,7 @@ function findRenewed(
   return found;
 }
 
-/** Steel knows the location that the show has for its position. */
+/** Steel and its hoists know the location that the show has for their position. */
 export function steelOnLocations(
   plan: Pick<Plan, 'scene' | 'showObjects'>,
   patchLocations: readonly PatchLocation[],
@@ -121,8 +121,9 @@ export function steelOnLocations(
     const locationId = locations.get(uuid);
     if (locationId) for (const piece of findSteel(uuid, name)) owners.set(piece, locationId);
   }
+  const hoists = hoistsOf(plan, owners, locations);
   return plan.showObjects.map((object) => {
-    const locationId = owners.get(object);
+    const locationId = owners.get(object) ?? hoists.get(object);
     return locationId ? withFields(object, { locationId }) : object;
   });
 }
@@ -130,7 +131,7 @@ export function steelOnLocations(
 /** Trusses in pieces that the show knows already lie and reach as the plan has them now. Changes the show. */
 export function layPositionsAnew(show: Show, planned: readonly SceneObject[]): void {
   const ids = new Set(planned.map(({ locationId }) => locationId));
-  const pieces = groupBy(snapshot(show.sceneObjects), ({ locationId }) => locationId);
+  const pieces = groupBy(snapshot(show.sceneObjects).filter(isSteel), ({ locationId }) => locationId);
   for (const [index, { id, layoutType, sceneObjectId }] of snapshot(show.patchLocations).entries()) {
     const steel = ids.has(id) && !sceneObjectId ? pieces.get(id) : undefined;
     const shape = steel && shapeOfSteel(steel, layoutType === 'vertical-boom');
@@ -188,7 +189,7 @@ function shapeOf(
     const [x = 0, y = 0, z = 0] = matrix.slice(12);
     return { x, y, z, pointsUp: (matrix[5] ?? 1) < 0 };
   });
-  const decks = showObjects.filter((object) => !isSteel(object));
+  const decks = showObjects.filter((object) => !isRigging(object));
   const stands = ({ x, y, z }: Vector3) =>
     decks.some((deck) => {
       const above = y - (heightOfTopAt(deck, { x, z }) ?? Number.POSITIVE_INFINITY);

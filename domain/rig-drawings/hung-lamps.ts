@@ -8,7 +8,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { activePlacements } from '../stage/shown-layout';
 import { heightOverFloor, highestStand } from '../stage/stands';
-import { isSteel } from '../stage/steel';
+import { isRigging } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 import { type Truss, trussOfLamps, waysFromTruss } from './drop-pipes';
 import { type Fronts, frontsOfLamps, type Way } from './fronts';
@@ -192,7 +192,7 @@ function standsOnSomething(
 ): boolean {
   if (elevation <= reach || heightOverFloor(sceneObjects, { x, y: elevation, z }) <= highestStand) return true;
   return sceneObjects.some((object) => {
-    if (isSteel(object)) return false;
+    if (isRigging(object)) return false;
     const { minX, maxX, maxY, minZ, maxZ } = sceneObjectWorldBounds(object);
     if (x < minX || x > maxX || z < minZ || z > maxZ) return false;
     return Math.abs(elevation - maxY) <= reach || (object.kind === 'stage' && maxY > elevation);

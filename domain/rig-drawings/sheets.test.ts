@@ -506,6 +506,19 @@ it.each([
   ]);
 });
 
+it('draws no hoist as a piece of truss', () => {
+  const show = testRig();
+  const hoist = { name: 'Hoist Truss 1', kind: 'truss', dimensions: { width: 0.3, height: 2, depth: 0.3 } };
+  const drawnAs = (mvrTag: string) => {
+    show.sceneObjects = normaliseSceneObjects([{ ...hoist, mvrTag, matrix: turnedMatrix({ x: 0, y: 9, z: 9 }, 0) }]);
+    return /<g class="scene-object ([^"]+)"/.exec(sheetOf(show, 'whole-rig-elevation').svg)?.[1];
+  };
+  expect(['Truss', 'Support'].map(drawnAs)).toEqual([
+    'elevation-object elevation-truss elevation-truss-vertical',
+    'elevation-object',
+  ]);
+});
+
 it('says how high lamps hang that are on no position, where a plan has said it', () => {
   const show = testRig();
   const heights = () =>

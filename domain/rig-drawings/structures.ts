@@ -5,7 +5,7 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds, type WorldBox } from '../stage/bounds';
 import { givenName } from '../stage/objects';
-import { type BoomEnds, endsOfSteel, isSteel, trussesOfSteel } from '../stage/steel';
+import { type BoomEnds, endsOfSteel, isHoist, isRigging, isSteel, trussesOfSteel } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { normaliseGelColour } from '../visualiser/visualiser-settings';
 import type { TextPlace, WriteName } from './free-places';
@@ -216,12 +216,13 @@ export function drawSceneObjectPlan(
   const shape =
     object.properties?.shape === 'circular'
       ? `<ellipse cx="${mm(box.x + radii.rx)}" cy="${mm(box.y + radii.ry)}" rx="${mm(radii.rx)}" ry="${mm(radii.ry)}"${boxLook(object)}/>`
-      : drawBox(box, `${boxLook(object)}${isSteel(object) ? ' stroke-dasharray="2 1"' : ''}`);
+      : drawBox(box, `${boxLook(object)}${isRigging(object) ? ' stroke-dasharray="2 1"' : ''}`);
   const name = writeName(nameOf(object), ...placesOnPieces(object, boxOf));
   return `<g class="scene-object scene-${svgText(object.kind)}">${shape}${name}</g>`;
 }
 
-export const isTrussLike = (object: SceneObject) => isSteel(object) || /truss|tower|boom|ladder/i.test(object.name);
+export const isTrussLike = (object: SceneObject) =>
+  !isHoist(object) && (isSteel(object) || /truss|tower|boom|ladder/i.test(object.name));
 
 /** A piece of scenery from the front. */
 export function drawElevationSceneObject(
@@ -235,7 +236,12 @@ export function drawElevationSceneObject(
   const classes = 'scene-object elevation-object';
   if (!isTrussLike(object)) {
     const boxOf = (piece: SceneObject) => frontBox(piece, toX, toY, mmPerMetre, 0.8);
-    const name = writeName(nameOf(object), ...placesOnPieces(object, boxOf));
+    // A hoist is narrower than its name, which stands beside it.
+    const nameBoxOf = (piece: SceneObject) => {
+      const box = boxOf(piece);
+      return isHoist(piece) ? { ...box, x: box.x + box.width } : box;
+    };
+    const name = writeName(nameOf(object), ...placesOnPieces(object, nameBoxOf));
     return `<g class="${classes}">${drawBox(boxOf(object), boxLook(object))}${name}</g>`;
   }
   const { box, laid, lift } = steelBox(object, toX, toY, mmPerMetre, 0.8);

@@ -5,7 +5,7 @@ import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';
 import { heightOfTopAt, sceneObjectWorldBounds } from '../stage/bounds';
 import { isAssumedTruss } from '../stage/planned-steel';
-import { type BoomEnds, endsOfBoom, endsOfSteel, isSteel, isThere, steelOfLocation } from '../stage/steel';
+import { type BoomEnds, endsOfBoom, endsOfSteel, isRigging, isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { type BarLine, halfBar, writeBarName } from './bar-names';
 import { type FreePlaces, freePlaces, nameWriter } from './free-places';
@@ -264,7 +264,7 @@ const mostHeights = 4;
 
 /** On the floor, a deck or a piece of the set: nobody has a height to set there. */
 function standsOnTop({ sceneObjects }: Pick<RigShow, 'sceneObjects'>, { x, z, elevation }: PlacedFixture['world']) {
-  const tops = sceneObjects.flatMap((object) => (isSteel(object) ? [] : (heightOfTopAt(object, { x, z }) ?? [])));
+  const tops = sceneObjects.flatMap((object) => (isRigging(object) ? [] : (heightOfTopAt(object, { x, z }) ?? [])));
   return elevation < 1 || tops.some((top) => elevation > top - 0.05 && elevation < top + 0.5);
 }
 

@@ -12,7 +12,14 @@ import { defaultTrimHeight, isTrussLayoutType } from './trusses';
 
 // What lamps hang on, as it hangs itself: at its own height, and level or not.
 
-export const isSteel = ({ kind }: Pick<SceneObject, 'kind'>) => kind === 'truss' || kind === 'pipe';
+/** Steel, and the hoists from which it hangs. Nothing stands on either. */
+export const isRigging = ({ kind }: Pick<SceneObject, 'kind'>) => kind === 'truss' || kind === 'pipe';
+
+/** Chain hoists of a plan have the kind of the truss that they carry. */
+export const isHoist = ({ kind, mvrTag }: Pick<SceneObject, 'kind' | 'mvrTag'>) =>
+  kind === 'truss' && mvrTag === 'Support';
+
+export const isSteel = (object: Pick<SceneObject, 'kind' | 'mvrTag'>) => isRigging(object) && !isHoist(object);
 
 /** The middles of its lower and of its upper edge. */
 interface SteelEnd {
@@ -144,7 +151,7 @@ export function endsOfBoom(
   const low = Math.min(...boxes.map(({ minY }) => minY));
   const points = boxes.map(({ minX, maxX, minZ, maxZ }) => ({ x: (minX + maxX) / 2, z: (minZ + maxZ) / 2 }));
   const carries = (object: SceneObject) =>
-    !isSteel(object) &&
+    !isRigging(object) &&
     points.some(
       (point) => Math.abs((heightOfTopAt(object, point) ?? Number.POSITIVE_INFINITY) - low) < tolerance.aside,
     );
