@@ -1,5 +1,5 @@
 import { groupBy, ownValue } from '../core/maps';
-import { isSameMatrix, multiplyMatrices, turnedMatrix } from '../core/matrix';
+import { isSameMatrix, multiplyMatrices, rotationAngles, transformPoint, turnedMatrix } from '../core/matrix';
 import { roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import type { PatchLocation } from '../records/patch';
@@ -18,13 +18,14 @@ import {
 import { locationLengths } from './locations';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { activePlacements } from './shown-layout';
-import { isSteel, middleOfSteel, nearestPiece, placesOf, steelOverLamps, trussesOfSteel } from './steel';
+import { isHoist, isSteel, middleOfSteel, nearestPiece, placesOf, steelOverLamps, trussesOfSteel } from './steel';
 import { defaultTrimHeight, followSceneObjectNames, syncLayoutShowObjects } from './trusses';
 
 /** What went along with objects that somebody has moved. */
 export interface Followers {
   /** Of the same trusses and booms. */
   pieces: number;
+  hoists: number;
   lamps: number;
   /** Their names. */
   positions: string[];
@@ -37,14 +38,22 @@ export function followingObjects(show: Show, change: (show: Show) => void): Foll
   const placements = snapshot(activePlacements(show));
   change(show);
   const brought = followPieces(show, former);
+  const hoists = followHoists(show, former);
   followSceneObjectMoves(show, matrices);
   followSceneObjectNames(show, former.sceneObjects);
   syncLayoutShowObjects(show);
   const placed = Object.entries(snapshot(activePlacements(show)));
   const lamps = new Set(placed.flatMap(([id, placement]) => (ownValue(placements, id) === placement ? [] : [id])));
   const hung = new Set(snapshot(show.fixtures).flatMap(({ id, locationId }) => (lamps.has(id) ? [locationId] : [])));
-  const positions = snapshot(show.patchLocations).filter(({ id }) => hung.has(id) || brought.locationIds.has(id));
-  return { pieces: brought.pieces, lamps: lamps.size, positions: positions.map(({ name }) => name) };
+  const positions = snapshot(show.patchLocations).filter(
+    ({ id }) => hung.has(id) || brought.locationIds.has(id) || hoists.has(id),
+  );
+  return {
+    pieces: brought.pieces,
+    hoists: [...hoists.values()].flat().length,
+    lamps: lamps.size,
+    positions: positions.map(({ name }) => name),
+  };
 }
 
 const isBoom = ({ layoutType }: PatchLocation) => layoutType === 'vertical-boom';
@@ -139,6 +148,36 @@ export function followPieces(
   }
   mirrorActiveLayout(show);
   return { pieces: brought.size, locationIds };
+}
+
+/**
+ * A hoist is where its hook holds its truss: it goes along, also up and down, but hangs plumb however the truss slopes.
+ * Returns those that went along, by their locations.
+ */
+function followHoists(show: Show, former: HungRig): Map<string, SceneObject[]> {
+  const brought = new Map<string, SceneObject[]>();
+  const hoists = former.sceneObjects.filter((object) => isHoist(object) && object.locationId && !object.locked);
+  if (hoists.length === 0) return brought;
+  const linked = new Map(former.patchLocations.map(({ id, sceneObjectId }) => [sceneObjectId, id]));
+  const steel = groupBy(former.sceneObjects.filter(isSteel), ({ id, locationId }) => linked.get(id) ?? locationId);
+  const places = new Map(snapshot(show.sceneObjects).map(({ id, matrix }, index) => [id, { index, matrix }]));
+  for (const hoist of hoists) {
+    const { id, locationId = '', matrix } = hoist;
+    const [x = 0, , z = 0] = matrix.slice(12);
+    const hook = { x, y: sceneObjectWorldBounds(hoist).minY, z };
+    const piece = nearestPiece(steel.get(locationId) ?? [], hook);
+    const [own, truss] = [places.get(id), places.get(piece?.id ?? '')];
+    if (!piece || !own || !truss || isSameMatrix(piece.matrix, truss.matrix)) continue;
+    const move = rigidMove(piece.matrix, truss.matrix);
+    const turn = turnedMatrix(transformPoint(move, hook), rotationAngles(move).y);
+    // Also one that somebody has moved with its truss: it would turn about itself.
+    const next = multiplyMatrices(turn, multiplyMatrices(turnedMatrix({ x: -x, y: -hook.y, z: -z }, 0), matrix));
+    const changed = show.sceneObjects[own.index];
+    if (!changed || isSameMatrix(own.matrix, next)) continue;
+    changed.matrix = next;
+    brought.set(locationId, [...(brought.get(locationId) ?? []), hoist]);
+  }
+  return brought;
 }
 
 const trussesOf = (location: PatchLocation, pieces: SceneObject[]) =>

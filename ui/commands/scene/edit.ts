@@ -22,10 +22,16 @@ export function applySceneChange(app: App, change: (show: Show) => void, label: 
 }
 
 /** Nobody sees it in the fields of the one object that they move. */
-export function followersText({ pieces, lamps, positions }: Followers): string | undefined {
-  const others = [pieces > 0 && counted(pieces, 'other piece'), lamps > 0 && counted(lamps, 'fixture')].filter(Boolean);
+export function followersText({ pieces, hoists, lamps, positions }: Followers): string | undefined {
+  const others = [
+    pieces > 0 && counted(pieces, 'other piece'),
+    hoists > 0 && counted(hoists, 'hoist'),
+    lamps > 0 && counted(lamps, 'fixture'),
+  ].filter((other) => other !== false);
   const names = positions.length > 2 ? counted(positions.length, 'position') : positions.join(' and ');
-  return others.length > 0 ? `${others.join(' and ')} ${names && `of ${names} `}moved along` : undefined;
+  return others.length > 0
+    ? `${new Intl.ListFormat('en-GB').format(others)} ${names && `of ${names} `}moved along`
+    : undefined;
 }
 
 type ObjectChange = (object: SceneObject) => void;

@@ -108,6 +108,47 @@ describe('an edit of the scene', () => {
     expect(showOf(app).patchLocations[0]?.visualiserRotation).toBeCloseTo(-140);
   });
 
+  it.each([
+    ['in pieces', [-1.5, 1.5], {}],
+    ['as one', [0], { sceneObjectId: 'steel 0' }],
+  ])('takes the hoists of a truss along that a plan has drawn %s, and no others', (_, pieces, link) => {
+    const app = createDesk((show) => {
+      const location = { id: 'back', name: 'Back', layoutType: 'straight-truss', lengthMeters: 6, order: 1 } as const;
+      show.patchLocations = [{ ...location, visualiserX: 50, visualiserY: 50, ...link }];
+      const size = { width: 6 / pieces.length, height: 0.3, depth: 0.3 };
+      const ofPlan = { kind: 'truss', locationId: 'back' };
+      const hoist = { ...ofPlan, mvrTag: 'Support', dimensions: { width: 0.3, height: 2, depth: 0.3 } };
+      show.sceneObjects = normaliseSceneObjects([
+        ...pieces.map((x) => ({ ...ofPlan, id: `steel ${x}`, mvrUuid: `${x}`, dimensions: size, matrix: place(x) })),
+        { ...hoist, id: 'hoist', mvrUuid: 'a', matrix: place(2, 4.3) },
+        { ...hoist, id: 'other', mvrUuid: 'b', matrix: place(2, 4.3), locationId: 'front' },
+      ]);
+    });
+    const placesOf = (...ids: string[]) =>
+      ids.map((id) => {
+        const matrix = showOf(app).sceneObjects.find((object) => object.id === id)?.matrix ?? [];
+        return matrix.slice(12, 15).map((metres) => Math.round(metres * 100) / 100 + 0);
+      });
+    const steel = `steel ${pieces[0]}`;
+    selectSceneObjects(app, [steel]);
+    editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, 'y', 3));
+    expect(placesOf('hoist', 'other')).toEqual([
+      [2, 3.3, 0],
+      [2, 4.3, 0],
+    ]);
+    expect(saidBy(app)).toContain('1 hoist of Back moved along');
+    // Also when it is turned with its truss: about the middle of that, and not about itself.
+    selectSceneObjects(app, [steel, 'hoist']);
+    turnSelectedSceneObjects(app, 'y', 90);
+    expect(placesOf('hoist')).toEqual([[0, 3.3, -2]]);
+    // It hangs plumb from a truss that slopes.
+    turnSelectedSceneObjects(app, 'y', 0);
+    selectSceneObjects(app, [steel]);
+    turnSelectedSceneObjects(app, 'z', 10);
+    expect(placesOf('hoist')).toEqual([[1.92, 3.64, 0]]);
+    expect(showOf(app).sceneObjects.find(({ id }) => id === 'hoist')?.matrix[5]).toBeCloseTo(1);
+  });
+
   it('takes a truss that a plan has drawn in pieces as one, with its lamps, and what hangs above it as another', () => {
     const app = createDesk((show) => {
       const location = { id: 'back', name: 'Back', layoutType: 'straight-truss', lengthMeters: 6, order: 1 } as const;
