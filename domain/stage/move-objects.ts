@@ -121,7 +121,11 @@ export function followPieces(
     const lampMove = points.map((point) => moveOf(nearestPiece(pieces, point))).find(Boolean);
     const positionMove = points.length > 0 ? lampMove : moves.get(moved[0]?.id ?? '');
     if (!positionMove) continue;
-    const matrix = multiplyMatrices(positionMove, turnedMatrix(footOf(location), -(location.visualiserRotation ?? 0)));
+    const [piece, ...others] = pieces;
+    // The floor under a truss that gets a slope would swing out to its side.
+    const height = piece && !isBoom(location) ? middleOfSteel([piece, ...others]).y : 0;
+    const place = turnedMatrix({ ...footOf(location), y: height }, -(location.visualiserRotation ?? 0));
+    const matrix = multiplyMatrices(positionMove, place);
     const changed = show.patchLocations[places.get(location.id) ?? -1];
     if (changed) placeLocation(changed, sceneObjectPlacement({ matrix }));
     if (changed && isBoom(location)) {

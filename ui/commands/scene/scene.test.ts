@@ -146,6 +146,7 @@ describe('an edit of the scene', () => {
     selectSceneObjects(app, [steel]);
     turnSelectedSceneObjects(app, 'z', 10);
     expect(placesOf('hoist')).toEqual([[1.92, 3.64, 0]]);
+    expect(showOf(app).patchLocations[0]?.visualiserX).toBeCloseTo(50);
     expect(showOf(app).sceneObjects.find(({ id }) => id === 'hoist')?.matrix[5]).toBeCloseTo(1);
   });
 
