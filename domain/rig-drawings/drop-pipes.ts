@@ -1,5 +1,6 @@
 import { roundToHundredth } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
+import type { Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import { endsOfSteel, steelOfLocation } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
@@ -21,6 +22,8 @@ export interface Truss {
   /** Metres from its underside to its top. */
   depth: number;
   undersideAt(point: { x: number; z: number }): number;
+  /** Of its underside; none where nobody has drawn it. */
+  ends: readonly Vector3[];
 }
 
 /** Nothing for other positions. */
@@ -32,12 +35,13 @@ export function trussOfLamps(
   if (!isTrussLayoutType(position.layoutType)) return undefined;
   const height = heightOfMost(placed, 0);
   const [piece, ...others] = steelOfLocation(show, position, height);
-  if (!piece) return { isDrawn: false, depth: 0, undersideAt: () => height };
+  if (!piece) return { isDrawn: false, depth: 0, undersideAt: () => height, ends: [] };
   const [{ low: start, high }, { low: end }] = endsOfSteel([piece, ...others]);
   const [x, z] = [end.x - start.x, end.z - start.z];
   return {
     isDrawn: true,
     depth: high.y - start.y,
+    ends: [start, end],
     undersideAt(point) {
       const along = ((point.x - start.x) * x + (point.z - start.z) * z) / (x * x + z * z || 1);
       return start.y + along * (end.y - start.y);

@@ -38,7 +38,7 @@ export function describePosition(
 function describeTrim(
   show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
   position: PatchLocation,
-  { start, end }: PositionGeometry,
+  { rotation }: PositionGeometry,
   truss: Truss | undefined,
 ): string[] {
   // Steel that is only in its line tells how high it hangs, but not how long it is.
@@ -47,9 +47,10 @@ function describeTrim(
   );
   const assumed = isAssumedTruss(position, hasOwnSteel) ? ['Truss assumed'] : [];
   if (!truss?.isDrawn) return assumed;
-  const [low, high] = extentOf([start, end].map(truss.undersideAt));
-  // One that slopes has the heights of its ends on its elevation.
-  return high - low < 0.01 ? [...assumed, `Trim ${heightText(show, low)}`] : assumed;
+  const [low, high] = extentOf(truss.ends.map(({ y }) => y));
+  if (high - low < 0.01) return [...assumed, `Trim ${heightText(show, low)}`];
+  const trims = namedEnds(rotation, truss.ends).map(({ name, point }) => `${heightText(show, point.y)} (${name})`);
+  return [...assumed, `Trim ${trims.join(' and ')}`];
 }
 
 /**
@@ -117,6 +118,13 @@ interface TrussEnd {
   way: number;
 }
 
+function namedEnds<Point extends { x: number; z: number }>(rotation: number, ends: readonly Point[]) {
+  const isAcross = runsAcross(rotation);
+  const names = isAcross ? ['SR end', 'SL end'] : ['audience end', 'upstage end'];
+  const points = [...ends].sort((a, b) => (isAcross ? a.x - b.x : b.z - a.z));
+  return points.map((point, index) => ({ name: names[index] ?? '', point }));
+}
+
 /** Of a truss. One that is bent is measured to its centre. */
 function endsFromFront(
   show: Pick<Show, 'sceneObjects'>,
@@ -125,15 +133,10 @@ function endsFromFront(
 ): TrussEnd[] | undefined {
   const decks = decksOf(stagesOf(show));
   if (!isTrussLayoutType(layoutType) || decks.length === 0) return undefined;
-  const isAcross = runsAcross(rotation);
-  const isStraight = layoutType === 'straight-truss';
-  const ends = isAcross ? ['SR end', 'SL end'] : ['audience end', 'upstage end'];
-  const names = isStraight ? ends : ['centre'];
-  const points = isStraight
-    ? [start, end].sort((a, b) => (isAcross ? a.x - b.x : b.z - a.z))
-    : [{ x: centreX, z: centreZ }];
-  return points.map((point, index) => ({
-    ...{ name: names[index] ?? '', x: point.x },
+  const centre = { name: 'centre', point: { x: centreX, z: centreZ } };
+  const ends = layoutType === 'straight-truss' ? namedEnds(rotation, [start, end]) : [centre];
+  return ends.map(({ name, point }) => ({
+    ...{ name, x: point.x },
     way: roundToHundredth(frontEdgeAt(decks, point) - point.z),
   }));
 }

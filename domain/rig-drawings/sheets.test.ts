@@ -975,7 +975,9 @@ describe('the sheets of a position', () => {
     followSceneObjectMoves(show, matrices);
     const sloping = sheetOf(show, 'position-2', 'vertical').svg;
     expect(sloping).toMatch(/class="linked-position-truss"[^>]* transform="rotate\(-30 /);
-    expect(sloping.match(/[\d.]+ m AFF/g)).toEqual(['3.50 m AFF', '9.50 m AFF']);
+    expect(sloping.match(/>[\d.]+ m AFF</g)).toEqual(['>3.50 m AFF<', '>9.50 m AFF<']);
+    for (const svg of [sloping, sheetOf(show, 'position-2').svg])
+      expect(notesOf(svg)).toContain('Trim 3.50 m AFF (SR end) and 9.50 m AFF (SL end)');
     const [stage, ...others] = show.sceneObjects;
     const decks = [-4, 0, 4].flatMap((x) =>
       [-2, 2].map((z) => ({
