@@ -100,6 +100,14 @@ test('a circle runs on ten heads, is slowed down, bent, recorded, and played fro
     .slice(1)
     .flatMap((look, place) => look.map((pan, head) => Math.abs(pan - (looks[place]?.[head] ?? 0))));
   expect(Math.max(...steps)).toBeLessThan(2000);
+  // Whoever types a tempo means it, also the one that stands there.
+  const sync = `document.querySelector('.effect-editor > header select').value`;
+  expect(await page.evaluate(sync)).toBe('free');
+  await page.click('.effect-editor > header .short input');
+  await page.press('Control+a');
+  await page.type('120');
+  await page.press('Enter');
+  await page.until(`${sync} === 'bpm'`);
   expect(await inspect(page)).toEqual([]);
 
   await page.choose('Convert to Custom Effect');

@@ -11,8 +11,9 @@ interface FieldProps {
   onChange(fields: Partial<EffectInstance>): void;
 }
 
-/** What gives an effect its beat. */
+/** What gives an effect its beat. Whoever types a tempo wants it to count, so a free effect takes it up. */
 export function EffectTempoFields({ effect, onChange }: FieldProps) {
+  const isFree = effect.syncMode === 'free';
   return (
     <>
       <SyncField effect={effect} onChange={onChange} />
@@ -23,7 +24,8 @@ export function EffectTempoFields({ effect, onChange }: FieldProps) {
         max={400}
         value={effect.bpm}
         format={(bpm) => String(roundToTenth(bpm))}
-        onCommit={(bpm) => onChange({ bpm })}
+        commitSame={isFree}
+        onCommit={(bpm) => onChange(isFree ? { bpm, syncMode: 'bpm' } : { bpm })}
       />
       <TapDivisionField effect={effect} onChange={onChange} />
     </>
