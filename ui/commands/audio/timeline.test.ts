@@ -57,6 +57,21 @@ it('a seek takes the list to the cue of that time; a reset takes it off the stag
   expect(list(app).releaseState).toMatchObject({ stepIndex: 2, startedAt: now });
 });
 
+it('says whether the song of a list plays, whoever starts and stops it', () => {
+  const app = createDesk((show) => {
+    Object.assign(show.cueLists[0] as CueList, { steps: placed([0, 10]), audioTimeline: song(), name: 'Main' });
+  });
+  const said = (change: () => void) => {
+    change();
+    return saidBy(app);
+  };
+  expect(said(() => seekCueListTimecode(app, 'list', 1, true))).toBe('Playing Main');
+  expect(said(() => seekCueListTimecode(app, 'list', 1, false))).toBe('Paused Main');
+  expect(said(() => toggleCueListTimecode(app, 'list'))).toBe('Playing Main');
+  expect(said(() => toggleCueListTimecode(app, 'list'))).toBe('Paused Main');
+  expect(said(() => seekCueListTimecode(app, 'list', 0, false, true))).toBe('Stopped Main');
+});
+
 it('a rewound song leaves the cue before it on stage, and GO says that it waits', () => {
   const app = createDesk((show) => {
     const steps = placed([undefined, 0.5, 20, undefined]);

@@ -16,7 +16,7 @@ import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { isPrimary } from '../../app/window-context';
 import { measureSong } from '../../shared/page/songs';
-import { findCueList, noteHeldLooks } from '../playback/cue-lists';
+import { findCueList, noteHeldLooks, sayClock } from '../playback/cue-lists';
 import { updateAudioTimelineCues } from '../playback/cue-steps';
 import { recordCueToCueList } from '../programmer/record/cue';
 import { buskRecording } from './busk';
@@ -119,9 +119,10 @@ export function seekCueListTimecode(
   // Music that goes along with its clock is played by the primary window. From two of them it would be an echo.
   const playsHere = isPrimary(app) || found.audioTimeline?.settings.runWithTimecode !== true;
   void playCueListAudio(app, cueListId, time, isRunning && playsHere);
-  if (!isRunning || found.timecodeRunning) return;
-  app.status.say(`Playing ${found.name}`);
-  noteHeldLooks(app, cueListId);
+  const ran = found.timecodeRunning ?? false;
+  if (reset && (ran || found.active)) app.status.say(`Stopped ${found.name}`);
+  else if (isRunning !== ran) sayClock(app, cueListId);
+  if (isRunning && !ran) noteHeldLooks(app, cueListId);
 }
 
 /** To the beginning of the song. A list that has nothing else to show goes off the stage. */

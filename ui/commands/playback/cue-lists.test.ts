@@ -212,6 +212,10 @@ test('says what a setting of a cue does, and that a GO has found no further cue'
   const app = createDesk((show) => holdOn(show, ONE, { assignedId: undefined }));
   updateCueListStep(app, 'list', 'step-2', { followMode: 'after-previous' });
   expect(saidBy(app)).toBe('The cue after 2 starts by itself');
+  updateCueListStep(app, 'list', 'step-2', { followMode: 'wait-for-go' });
+  expect(saidBy(app)).toBe('The cue after 2 waits for GO');
+  updateCueListStep(app, 'list', 'step-2', { trackingMode: 'cue-only' });
+  expect(saidBy(app)).toBe('Tracking of cue 2: Cue Only');
   updateCueListStep(app, 'list', 'step-2', { mark: true });
   expect(saidBy(app)).toBe('Marked cue 2 Cue 2: its dark lamps get ready in the cue before');
   updateCueListStep(app, 'list', 'step-2', { mark: false });

@@ -1,3 +1,4 @@
+import { labelFromId } from '../../../domain/core/text';
 import {
   cueListTimecodePosition,
   hasInternalClock,
@@ -199,11 +200,17 @@ export function resumeCueList(app: App, cueListId: string): void {
   app.status.say('Cue list resumed');
 }
 
+/** Whether the list's own clock runs, with its song. */
+export function sayClock(app: App, cueListId: string): void {
+  const cueList = findCueList(app, cueListId);
+  if (cueList) app.status.say(`${cueList.timecodeRunning ? 'Playing' : 'Paused'} ${cueList.name}`);
+}
+
 /** Runs the list's own clock from where it stands, or stops it there. */
 export function toggleCueListTimecode(app: App, cueListId: string): void {
   const isRunning = findCueList(app, cueListId)?.timecodeRunning;
-  if (isRunning) command(app, cueListId, pauseCueListTimecode);
-  else command(app, cueListId, runCueListOnTimecode);
+  command(app, cueListId, isRunning ? pauseCueListTimecode : runCueListOnTimecode);
+  sayClock(app, cueListId);
 }
 
 export function setCueListTimecode(app: App, cueListId: string, seconds: number): void {
@@ -329,8 +336,15 @@ export function updateCueListStep(app: App, cueListId: string, stepId: string, f
       fields.mark ? `Marked ${name}: its dark lamps get ready in the cue before` : `Took the mark off ${name}`,
     );
   }
-  // "After Previous" sounds as if it were about this one.
-  if (step && fields.followMode && followsAutomatically({ ...step, ...fields })) {
-    app.status.say(`The cue after ${step.cue.number} starts by itself`);
+  if (step && fields.trackingMode) {
+    app.status.say(`Tracking of cue ${step.cue.number}: ${labelFromId(fields.trackingMode)}`);
   }
+  if (step && fields.followMode) app.status.say(describeFollow({ ...step, followMode: fields.followMode }));
+}
+
+/** "After Previous" sounds as if it were about the cue itself. */
+function describeFollow(step: CueListStep): string {
+  const { number } = step.cue;
+  if (step.followMode === 'timecode') return `Cue ${number} starts by timecode`;
+  return `The cue after ${number} ${followsAutomatically(step) ? 'starts by itself' : 'waits for GO'}`;
 }
