@@ -22,10 +22,11 @@ export function ProgrammerKeys() {
       >
         Clear
       </Key>
+      {/* It does its work once, so it has no light. Keys of controllers are lit by this while there are lamps to locate. */}
       <Key
         stacked
         icon={LocateFixed}
-        latched={isSelected}
+        aria-pressed={isSelected}
         {...control('Locate selected fixtures', 'global:locate')}
         onClick={() => locateFixtures(app)}
       >
