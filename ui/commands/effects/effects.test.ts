@@ -6,7 +6,9 @@ import type { EffectInstance } from '../../../domain/records/effects';
 import { undoShow } from '../../app/history';
 import { OutputLoop } from '../../app/output/output-loop';
 import { settle, type TestApp } from '../../app/testing';
+import { movePlaybackFader } from '../playback/faders';
 import { setMasterLevel } from '../playback/masters';
+import { recordCueToPlayback } from '../programmer/record/cue';
 import { toggleCell } from '../programmer/selection';
 import { createDesk, saidBy, select, showOf } from '../programmer/test-desk';
 import { setProgrammerValues } from '../programmer/values';
@@ -133,6 +135,26 @@ test.each([
   }
   expect(effectOf(app, id)).toMatchObject(bpm ? { bpm, syncMode: 'tapTempo' } : { bpm: 120, syncMode: 'free' });
   expect(saidBy(app)).toBe(bpm ? `Global effect tempo ${bpm} BPM` : 'Global effect tempo: tap again');
+});
+
+test('a tap leaves the effects of a look alone, and says so while they run', () => {
+  const app = createDesk();
+  start(app);
+  recordCueToPlayback(app, 'pb-1-1');
+  const recorded = showOf(app).cues.flatMap(({ effects }) => effects);
+  const tap = () => {
+    app.clock.advance(500);
+    tapGlobalEffectTempo(app);
+    return saidBy(app);
+  };
+  tap();
+  expect(tap()).toBe('Global effect tempo 120 BPM');
+  movePlaybackFader(app, 'pb-1-1', 100);
+  expect(tap()).toBe(
+    'Global effect tempo 120 BPM. Effects of cues and looks keep theirs: use a Speed Master, or edit their BPM',
+  );
+  expect(recorded).toMatchObject([{ syncMode: 'free' }]);
+  expect(showOf(app).cues.flatMap(({ effects }) => effects)).toEqual(recorded);
 });
 
 test('heads go on from where they are, however their speed is changed', () => {

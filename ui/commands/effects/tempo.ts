@@ -8,10 +8,11 @@ import type { EffectInstance } from '../../../domain/records/effects';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
+import { runsRecordedEffects } from './recorded';
 
 const tapsOf = perApp(() => ({ taps: [] as number[] }));
 
-/** One tap on each beat: all effects follow the tempo from then on. */
+/** One tap on each beat: all effects of the hand follow the tempo from then on. What is recorded stays as it is. */
 export function tapGlobalEffectTempo(app: App): void {
   const state = tapsOf(app);
   state.taps = addTap(state.taps, app.clock.monotonic());
@@ -29,7 +30,8 @@ export function tapGlobalEffectTempo(app: App): void {
     },
     'Tap effect tempo',
   );
-  app.status.say(`Global effect tempo ${Math.round(bpm)} BPM`);
+  const others = 'Effects of cues and looks keep theirs: use a Speed Master, or edit their BPM';
+  app.status.say(`Global effect tempo ${Math.round(bpm)} BPM${runsRecordedEffects(app) ? `. ${others}` : ''}`);
 }
 
 /**
