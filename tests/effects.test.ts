@@ -136,4 +136,7 @@ test('a circle runs on ten heads, is slowed down, bent, recorded, and played fro
   await moves();
   // The bent keyframe takes the heads further than the circle does.
   await expect.poll(() => Math.max(...packets.flatMap(pans)), { timeout: 15_000 }).toBeGreaterThan(32768 * 1.4);
+
+  await page.click(control('workspace:effects'));
+  await page.until(`document.querySelector('.running-list')?.textContent.includes('Effects of cues or looks run')`);
 });

@@ -2,6 +2,7 @@ import { Pause, Play, RotateCcw, Trash2 } from 'lucide-react';
 import type { EffectInstance } from '../../../domain/records/effects';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
+import { runsRecordedEffects } from '../../commands/effects/recorded';
 import { pauseEffect, playEffect, removeEffect, restartEffect } from '../../commands/effects/run';
 import { classes, control, Dot, EmptyState, IconKey } from '../../shared';
 
@@ -21,7 +22,7 @@ export function RunningList({ effects, chosen, onChoose }: RunningListProps) {
         <h3>Active Effects</h3>
         <span className="caption">{`${Math.round(bpm)} BPM`}</span>
       </header>
-      {effects.length === 0 && <EmptyState title="No active effects" body="Select fixtures, then choose New." />}
+      {effects.length === 0 && <NoEffects />}
       {effects.map((effect) => (
         <RunningEffect
           key={effect.id}
@@ -31,6 +32,20 @@ export function RunningList({ effects, chosen, onChoose }: RunningListProps) {
         />
       ))}
     </section>
+  );
+}
+
+/** Lamps may move all the same. */
+function NoEffects() {
+  const app = useApp();
+  const runsOthers = useSlice(app.output, () => runsRecordedEffects(app));
+  return runsOthers ? (
+    <EmptyState
+      title="Effects of cues or looks run"
+      body="To end them, lower their fader, set their cue's Tracking to Cue Only or edit its Effects."
+    />
+  ) : (
+    <EmptyState title="No active effects" body="Select fixtures, then choose New." />
   );
 }
 
