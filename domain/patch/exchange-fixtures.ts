@@ -15,6 +15,7 @@ import { ChannelMap, describeMovedOn, highestOf, summariseMovedOn, universeSize 
 import { mapPersonalityAttributes } from './attribute-mapping';
 import { exchangeReplacementIds } from './exchange';
 import { fixtureTypeColour, shortModelName } from './fixture-types';
+import { turnsOfOriginals } from './mount-replacements';
 import { matchUniverses, nextFreeNumber } from './patch-fixtures';
 import { remapFixtureReferences } from './remap-references';
 import {
@@ -102,7 +103,10 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
       replaceFixtures(draft, originals, replacements);
       if (!isTemporary) return;
       const conversionMark = markConversion(originals, personality.id, personalities);
-      draft.fixtureExchanges.push(recordExchange(originals, replacements, personality, mappings, conversionMark));
+      draft.fixtureExchanges.push({
+        ...recordExchange(originals, replacements, personality, mappings, conversionMark),
+        originalTurns: turnsOfOriginals(show, originals, personality),
+      });
     },
   };
 }

@@ -3,12 +3,13 @@ import { createRecord, ownValue } from '../core/maps';
 import { counted } from '../core/text';
 import { highestUniverse } from '../output/universes';
 import type { Personality } from '../records/fixture-types';
-import type { Fixture, FixtureExchange } from '../records/patch';
+import type { Fixture, FixtureExchange, OriginalTurn } from '../records/patch';
 import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
 import { ChannelMap, describeMovedOn, highestOf, summariseMovedOn } from './addresses';
 import { exchangeOriginalFixtures, exchangeReplacementIds } from './exchange';
 import { type ExchangeEdit, replaceFixtures } from './exchange-fixtures';
+import { turnOriginalsBack, turnsFrom } from './mount-replacements';
 import { nextFreeNumber } from './patch-fixtures';
 import {
   changeProgrammerValues,
@@ -19,6 +20,13 @@ import {
   type ValueChange,
 } from './transfer-values';
 import type { StoredValue } from './value-conversion';
+
+interface Return {
+  replacements: Fixture[];
+  originals: Fixture[];
+  returnValues: ValueChange;
+  turns: readonly OriginalTurn[];
+}
 
 /** The originals of temporary exchanges come back for all their replacements, even if only one of these is named. */
 export function putBackFixtures(show: Show, fixtureIds: readonly string[]): ExchangeEdit {
@@ -35,7 +43,7 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
   const furthest = Math.max(show.dmxUniverseCount || 1, highestOf(show.dmxUniverses));
   const lastUniverse = Math.min(highestUniverse, furthest + 2 * exchanges.length + 1);
   const movedOn: string[] = [];
-  const returns: { replacements: Fixture[]; originals: Fixture[]; returnValues: ValueChange }[] = [];
+  const returns: Return[] = [];
 
   for (const exchange of exchanges) {
     const ids = new Set(exchangeReplacementIds(exchange));
@@ -58,7 +66,9 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
       movedOn.push(...describeMovedOn(fixture, original));
     }
     const returnValues = createValueReturn(exchange, replacements, originals, show.personalities);
-    returns.push({ replacements, originals, returnValues });
+    // Earlier versions of the desk gave the replacements the turns of the originals.
+    const turns = exchange.originalTurns ?? turnsFrom(show, replacements, originals);
+    returns.push({ replacements, originals, returnValues, turns });
   }
 
   const count = returns.reduce((total, { originals }) => total + originals.length, 0);
@@ -71,9 +81,10 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
       returns.reduce((current, { returnValues }) => changeProgrammerValues(current, returnValues), programmer),
     apply(draft) {
       const ids = new Set(exchanges.map((exchange) => exchange.id));
-      for (const { replacements, originals, returnValues } of returns) {
+      for (const { replacements, originals, returnValues, turns } of returns) {
         changeStoredValues(draft, returnValues);
         replaceFixtures(draft, replacements, originals);
+        turnOriginalsBack(draft, turns);
       }
       draft.fixtureExchanges = draft.fixtureExchanges.filter((exchange) => !ids.has(exchange.id));
     },

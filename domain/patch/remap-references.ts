@@ -9,14 +9,15 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { baseFixtureId, byId } from '../show/show-index';
 import { mirrorActiveLayout } from '../stage/location-objects';
-import { turnedOver } from '../stage/placement';
-import { isDrawnStanding } from '../visualiser/gdtf-models';
+import { mountReplacements } from './mount-replacements';
 import type { TargetFixture } from './transfer-values';
 import { allStoredCues, cellTargetOn, spreadIndex, spreadItem } from './transfer-values';
 
 interface Remapping {
   sources: readonly TargetFixture[];
   targets: readonly TargetFixture[];
+  /** As it was before. */
+  rig: Pick<Show, 'fixtures' | 'patchLocations' | 'personalities'>;
   types: ReadonlyMap<string, Personality>;
   keepSources: boolean;
 }
@@ -31,7 +32,12 @@ export function remapFixtureReferences(
   targets: readonly TargetFixture[],
   keepSources = false,
 ): void {
-  const remapping = { sources, targets, types: byId(snapshot(show.personalities)), keepSources };
+  const rig = {
+    fixtures: snapshot(show.fixtures),
+    patchLocations: snapshot(show.patchLocations),
+    personalities: snapshot(show.personalities),
+  };
+  const remapping = { sources, targets, rig, types: byId(rig.personalities), keepSources };
   const ids = (list: string[]) => remapFixtureIds(list, remapping, (_, replacement) => replacement.id);
   for (const group of show.groups) group.fixtureIds = ids(group.fixtureIds);
   for (const master of show.masters) {
@@ -89,21 +95,20 @@ function remapFixtureIds(
 
 function remapLayoutPositions(
   positions: Record<string, VisualiserLayoutPosition>,
-  { sources, targets, types, keepSources }: Remapping,
+  { sources, targets, rig, keepSources }: Remapping,
 ): void {
-  const isStanding = (fixture: TargetFixture | undefined) => {
-    const type = types.get(fixture?.personalityId ?? '');
-    return type !== undefined && isDrawnStanding(type);
-  };
   const given = sources.map(({ id }) => (Object.hasOwn(positions, id) ? positions[id] : undefined));
   if (given.every((position) => !position)) return;
-  const placed = targets.map((_, index) => interpolateLayoutPosition(given, index, targets.length));
+  const mount = mountReplacements(rig, snapshot(positions));
+  const placed = targets.map((target, index) => {
+    const position = interpolateLayoutPosition(given, index, targets.length);
+    const source = spreadItem(sources, index, targets.length);
+    return position && source && mount(position, source, target);
+  });
   if (!keepSources) for (const source of sources) delete positions[source.id];
   for (const [index, target] of targets.entries()) {
     const position = placed[index];
-    // It hangs or stands as the old one did, though its file may show it the other way up.
-    const isOther = isStanding(target) !== isStanding(spreadItem(sources, index, targets.length));
-    if (position) positions[target.id] = isOther ? turnedOver(position) : position;
+    if (position) positions[target.id] = position;
   }
 }
 

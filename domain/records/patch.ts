@@ -1,3 +1,5 @@
+import type { Vector3 } from './scene';
+
 export type TrussChord = 'front' | 'middle' | 'rear';
 
 export interface DmxBreakPatch {
@@ -95,6 +97,13 @@ export interface AttributeMapping {
   reason: MappingReason;
 }
 
+/** How a fixture was turned in a layout, in degrees. */
+export interface OriginalTurn {
+  layoutId: string;
+  fixtureId: string;
+  rotation3D: Vector3;
+}
+
 /** A temporary exchange of fixtures for others, with the way back. */
 export interface FixtureExchange {
   id: string;
@@ -109,6 +118,8 @@ export interface FixtureExchange {
   attributeMappings?: Pick<AttributeMapping, 'sourceKey' | 'targetKey' | 'confidence'>[];
   /** How values were converted, as `markConversion` tells it. */
   conversionMark?: number;
+  /** Of the originals that don't hand on how they are turned. Missing in older files. */
+  originalTurns?: OriginalTurn[];
   createdAt?: string;
   [key: string]: unknown;
 }

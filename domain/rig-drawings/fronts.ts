@@ -1,5 +1,4 @@
 import { memoised } from '../core/identity';
-import { rotationMatrix, transformPoint } from '../core/matrix';
 import { isLightOrColour } from '../engine/attributes';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { PatchLocation } from '../records/patch';
@@ -7,8 +6,9 @@ import type { RigShow } from '../records/rig-drawings';
 import type { Vector3 } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
-import { fixtureRotation3D, planFacing } from '../stage/placement';
-import { buildGdtfFixtureModel, modelBeams, wholeLight } from '../visualiser/gdtf-models';
+import { planFacing, wayInSpace } from '../stage/placement';
+import { allAttributes, isMovingHead, isPanOrTilt } from '../visualiser/fixture-kinds';
+import { buildGdtfFixtureModel, modelBeams, unturnedLight } from '../visualiser/gdtf-models';
 import type { PlacedFixture, PositionGeometry } from './hanging-positions';
 import { sideTowards } from './stage-sides';
 
@@ -45,7 +45,7 @@ export function frontsOfLamps(
     const type = types.get(fixture.personalityId);
     if (!entry || !type) return [];
     const isHead = isMovingHead(type);
-    const towards = isHead ? turnedAs(entry, front) : lightOfFixedLamp(type, entry);
+    const towards = isHead ? wayInSpace(entry, front) : lightOfFixedLamp(type, entry);
     return towards ? [{ id: fixture.id, isHead, way: wayOf(towards, isHead ? 45 : steepLight, rotation) }] : [];
   });
   const kinds = [true, false].map((isHead) => {
@@ -79,19 +79,9 @@ const noteOnHead =
     return [id, isOpposite ? 'Other way round' : `Front ${ways[way]}`] as const;
   };
 
-export const isMovingHead = (type: Pick<Personality, 'attributes' | 'segments'>) =>
-  allAttributes(type).some(isPanOrTilt);
-
 /** Those that tell a moving head from other lamps, and a lamp from what gives no light. */
 export const attributesForFronts = (type: Personality): Attribute[] =>
   [isPanOrTilt, isLightOrColour].flatMap((isWanted) => allAttributes(type).find(isWanted) ?? []);
-
-const allAttributes = ({ attributes, segments = [] }: Pick<Personality, 'attributes' | 'segments'>) => [
-  ...attributes,
-  ...segments.flatMap((segment) => segment.attributes),
-];
-
-const isPanOrTilt = ({ key }: Attribute) => key === 'pan' || key === 'tilt';
 
 /** Files of lamps show their front to the audience as long as nobody has turned them. */
 const front: Vector3 = { x: 0, y: 0, z: 1 };
@@ -102,7 +92,7 @@ const steepLight = 10;
 /** Where on the stage its light goes; nothing for what gives none. */
 function lightOfFixedLamp(type: Personality, entry: VisualiserLayoutPosition): Vector3 | undefined {
   const light = lightOf(type);
-  return light && turnedAs(entry, light);
+  return light && wayInSpace(entry, light);
 }
 
 /** The same in degrees on the paper, clockwise from the right; nothing for light up or down, and for moving heads. */
@@ -113,18 +103,11 @@ export function lightOnPaper(type: Personality, { entry, world }: PlacedFixture)
   return (Math.atan2(-light.z, light.x) / Math.PI) * 180 + world.rotation + planFacing(entry);
 }
 
-function turnedAs(entry: VisualiserLayoutPosition, way: Vector3): Vector3 {
-  const turned = fixtureRotation3D(entry);
-  return transformPoint(rotationMatrix({ ...turned, y: -turned.y }), way);
-}
-
 /** Where it goes as long as nobody has turned the lamp. */
 const lightOf = memoised((type: Personality): Vector3 | undefined => {
   const model = buildGdtfFixtureModel(type);
-  const beams = model ? modelBeams(model) : [];
-  if (model && beams.length === 0 && !allAttributes(type).some(isLightOrColour)) return undefined;
-  const [x = 0, y = 0, z = 0] = wholeLight(beams.map(({ matrix }) => matrix)).slice(8, 11);
-  return { x: -x, y: -z, z: y };
+  const isDark = model && modelBeams(model).length === 0 && !allAttributes(type).some(isLightOrColour);
+  return isDark ? undefined : unturnedLight(type);
 });
 
 /** What is within so many degrees of straight up or down looks to no side. */

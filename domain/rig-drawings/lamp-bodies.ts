@@ -1,17 +1,14 @@
-import { rotationMatrix, transformPoint } from '../core/matrix';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
-import { fixtureRotation3D } from '../stage/placement';
+import { bodyTowards, mostTilt } from '../stage/mounted-bodies';
+import { isMovingHead } from '../visualiser/fixture-kinds';
 import { isDrawnStanding } from '../visualiser/gdtf-models';
 import type { Truss } from './drop-pipes';
-import { isMovingHead, type Way, wayOf, ways } from './fronts';
+import { type Way, wayOf, ways } from './fronts';
 import type { PlacedFixture, PositionGeometry } from './hanging-positions';
 
 /** Metres over the underside of a truss: what is lower is mounted under it. */
 const least = 0.05;
-
-/** Degrees from straight up or down: a lamp that is tilted less still hangs or stands. */
-const mostTilt = 50;
 
 /**
  * Where the bodies of lamps are, seen from what they are mounted on, by their ids; nothing for those that hang. Other lamps
@@ -28,10 +25,7 @@ export function bodiesOfLamps(
     if (!entry) return [];
     const type = types.get(fixture.personalityId);
     const isStanding = type !== undefined && isDrawnStanding(type);
-    const turned = fixtureRotation3D(entry);
-    const body = { x: 0, y: isStanding ? 1 : -1, z: 0 };
-    const towards = transformPoint(rotationMatrix({ ...turned, y: -turned.y }), body);
-    const way = ways[wayOf(towards, mostTilt, rotation)];
+    const way = ways[wayOf(bodyTowards(type, entry), mostTilt, rotation)];
     if (!way || way === 'down') return [];
     if (way !== 'up') return type && isMovingHead(type) ? [[fixture.id, way]] : [];
     // Those that hang unturned have their places from an earlier version of the desk.

@@ -3,9 +3,9 @@ import { toText } from '../core/text';
 import type { Personality } from '../records/fixture-types';
 import type { GdtfGeometry } from '../records/gdtf';
 import type { Fixture } from '../records/patch';
-import { resolveFixtureDimensions } from '../visualiser/fixture-kinds';
+import { isMovingHead, resolveFixtureDimensions } from '../visualiser/fixture-kinds';
 import { fixtureGelColour } from '../visualiser/visualiser-settings';
-import { isMovingHead, lightOnPaper } from './fronts';
+import { lightOnPaper } from './fronts';
 import type { PlacedFixture } from './hanging-positions';
 import { type Box, defineStamp, inkOf, mm, svgText } from './svg';
 

@@ -15,7 +15,7 @@ import {
   findMatchingLibraryPersonality,
 } from '../patch/used-types';
 import type { Personality, PersonalityReference } from '../records/fixture-types';
-import type { DmxBreakPatch, Fixture, FixtureAttributeOption, FixtureExchange } from '../records/patch';
+import type { DmxBreakPatch, Fixture, FixtureAttributeOption, FixtureExchange, OriginalTurn } from '../records/patch';
 import type { Show } from '../records/show';
 import { UniqueNumbers } from '../show/unique-numbers';
 import { normaliseFixtureVisualiserSettings } from '../visualiser/visualiser-settings';
@@ -72,6 +72,9 @@ export function readFixtureExchanges(stored: unknown): FixtureExchange[] {
       replacementFixtureIds: asList(entry.replacementFixtureIds).filter((id) => typeof id === 'string'),
       fixtureId: typeof entry.fixtureId === 'string' ? entry.fixtureId : undefined,
       replacementPersonalityId: textOr(entry.replacementPersonalityId, ''),
+      originalTurns: Array.isArray(entry.originalTurns)
+        ? (entry.originalTurns.filter(isRecord) as unknown as OriginalTurn[])
+        : undefined,
     }));
 }
 

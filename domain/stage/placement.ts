@@ -58,6 +58,12 @@ export function fixtureRotation3D(placement: VisualiserLayoutPosition): Vector3 
   };
 }
 
+/** Where on the stage something points that points this way on a lamp that nobody has turned. */
+export function wayInSpace(placement: VisualiserLayoutPosition, way: Vector3): Vector3 {
+  const { x, y, z } = fixtureRotation3D(placement);
+  return transformPoint(rotationMatrix({ x, y: -y, z }), way);
+}
+
 /**
  * Radians about X, Y and Z, in this order, as the 3D view turns things. The plan is seen from above, so a turn to the
  * right is positive there and negative in space.
@@ -141,9 +147,15 @@ export function rotationOnPlan(placement: VisualiserLayoutPosition, turn: number
 /** The other way up, with its front where it was. */
 export function turnedOver(placement: VisualiserLayoutPosition): VisualiserLayoutPosition {
   const { x, y, z } = fixtureRotation3D(placement);
-  const rotation3D = { x, y, z: normaliseDegrees(z + 180) };
-  return { ...placement, rotationX: x, rotationZ: rotation3D.z, rotation3D };
+  return withRotation(placement, { x, y, z: normaliseDegrees(z + 180) });
 }
+
+/** At the same place, turned by these degrees. */
+export const withRotation = (placement: VisualiserLayoutPosition, rotation3D: Vector3): VisualiserLayoutPosition => ({
+  ...placement,
+  ...{ rotation: rotation3D.y, rotationX: rotation3D.x, rotationZ: rotation3D.z },
+  rotation3D,
+});
 
 const isOnItsHead = (turned: readonly number[]) => (turned[5] ?? 0) < 0;
 

@@ -1,7 +1,7 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, positive } from '../core/numbers';
 import { toText } from '../core/text';
-import type { Personality } from '../records/fixture-types';
+import type { Attribute, Personality } from '../records/fixture-types';
 import type { Dimensions } from '../records/scene';
 
 export type FixtureKind = 'moving-head' | 'batten' | 'profile' | 'wash' | 'par' | 'other';
@@ -22,6 +22,17 @@ export function classifyFixtureKind({ icon, model, metadata, attributes, segment
   const kind = words.find(([rule]) => rule.test(text))?.[1];
   return kind ?? (segments.length > 1 ? 'batten' : 'other');
 }
+
+/** What turns at least one way aims itself. Hands aim all others. */
+export const isMovingHead = (type: Pick<Personality, 'attributes' | 'segments'>) =>
+  allAttributes(type).some(isPanOrTilt);
+
+export const allAttributes = ({ attributes, segments = [] }: Pick<Personality, 'attributes' | 'segments'>) => [
+  ...attributes,
+  ...segments.flatMap((segment) => segment.attributes),
+];
+
+export const isPanOrTilt = ({ key }: Attribute) => key === 'pan' || key === 'tilt';
 
 const usualSizes: Readonly<Record<FixtureKind, Dimensions>> = {
   'moving-head': { width: 0.38, height: 0.56, depth: 0.34 },
