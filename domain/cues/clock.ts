@@ -19,8 +19,21 @@ export function cueListTimecodePosition(cueList: CueList, now: number): number {
   return base + Math.max(0, now - finiteOr(timecodeStartedAt, now)) / 1000;
 }
 
+/** Whether the desk's own clock leads the list at this moment. */
 export function hasInternalClock(cueList: CueList): boolean {
-  return (cueList.timecodeSource ?? 'internal') === 'internal';
+  return cueList.playedByHand === true || !isOnOutsideTimecode(cueList);
+}
+
+/** Whether the list belongs to timecode from outside, also while somebody plays it by hand. */
+export function isOnOutsideTimecode({ timecodeSource = 'internal' }: CueList): boolean {
+  return timecodeSource !== 'internal';
+}
+
+/** Timecode from outside lets go of the list until it starts anew. */
+export function playByHand(cueList: CueList): void {
+  if (hasInternalClock(cueList)) return;
+  cueList.playedByHand = true;
+  cueList.timecodeStartedAt = undefined;
 }
 
 /** A step that follows timecode without a start of its own runs from the beginning. */

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import type { CueList, ShowCue } from '../records/cues';
+import { hasInternalClock, playByHand } from './clock';
 import { activeCueListState } from './cue-timing';
-import { driveCueListsFromTimecode, type ExternalTimecode, type TimecodeJumps } from './external-timecode';
+import { driveCueListsFromTimecode, type ExternalTimecode, type HeardTimecode } from './external-timecode';
 import { seekCueListToTime } from './seek';
 import { normaliseShowCue } from './show-cue-timeline';
 import { makeList } from './test-lists';
@@ -17,7 +18,7 @@ function createStage(fields: Partial<CueList> = {}, showCues: ShowCue[] = []) {
     timecodeClockId: 'clock',
     ...fields,
   });
-  const jumps: TimecodeJumps = new Map();
+  const heard: HeardTimecode = new Map();
   const hear = (
     totalSeconds: number,
     now: number,
@@ -25,7 +26,7 @@ function createStage(fields: Partial<CueList> = {}, showCues: ShowCue[] = []) {
     source: ExternalTimecode['source'] = 'ltc',
   ) => {
     const frame = { source, totalSeconds, frameRate: 25 } as const;
-    driveCueListsFromTimecode({ showCues, cueLists: [list] }, frame, clockIds, jumps, now);
+    driveCueListsFromTimecode({ showCues, cueLists: [list] }, frame, clockIds, heard, now);
     return [list.active, list.currentStepIndex];
   };
   return { list, hear };
@@ -65,6 +66,38 @@ it('leaves a list where the operator has taken it until the next step, or until 
   // Nothing starts again that still runs.
   hear(12, 3000);
   expect(list.stepStartedAt).toBe(stepStartedAt);
+});
+
+it.each<[string, [time: number, now: number][], boolean]>([
+  ['goes on', [[12.04, 1040]], false],
+  ['has lost some frames', [[12.7, 1700]], false],
+  ['comes back after a silence', [[12.8, 1800]], true],
+  ['jumps forward', [[19, 1040]], true],
+  ['jumps back', [[10, 1040]], true],
+  [
+    'is sent while it stands still',
+    [
+      [12, 1500],
+      [12, 2000],
+    ],
+    false,
+  ],
+  [
+    'has stood still',
+    [
+      [12, 1500],
+      [12, 2000],
+      [12.04, 2040],
+    ],
+    true,
+  ],
+])('a list that is played by hand follows its timecode only when that starts anew: it %s', (_, frames, isNew) => {
+  const { list, hear } = createStage();
+  hear(12, 1000);
+  playByHand(list);
+  seekCueListToTime(list, 2, 1010);
+  for (const [time, now] of frames) hear(time, now);
+  expect([list.currentStepIndex, hasInternalClock(list)]).toEqual(isNew ? [1, false] : [0, true]);
 });
 
 it('keeps the clock of a list running through a release cue', () => {

@@ -13,25 +13,40 @@ export interface ExternalTimecode extends Pick<ReceivedTimecodeFrame, 'frameRate
   totalSeconds: number;
 }
 
-/** The step to which timecode took each cue list last, by the id of the list. */
-export type TimecodeJumps = Map<string, string>;
+/** What timecode said last to each cue list, by the id of the list. */
+export type HeardTimecode = Map<string, Heard>;
+
+interface Heard {
+  /** Seconds. */
+  time: number;
+  /** When it came there: timecode that stands still may be sent all the same. */
+  at: number;
+  /** The step to which it took the list. */
+  stepId?: string;
+}
 
 /**
  * Takes show cues and cue lists to a frame of timecode from outside, which the clocks with these ids have received. Between
- * two steps the operator may take a list elsewhere: only the next step, or timecode after a silence, takes it back.
+ * two steps the operator may take a list elsewhere: only the next step, or timecode after a silence, takes it back. A list that
+ * is played by hand waits until its timecode starts anew.
  */
 export function driveCueListsFromTimecode(
   show: ShowCueStage,
   { source, totalSeconds, frameRate }: ExternalTimecode,
   clockIds: readonly string[],
-  jumps: TimecodeJumps,
+  heard: HeardTimecode,
   now: number,
 ): void {
   applyExternalTimecode(show, source, totalSeconds, frameRate, now);
   for (const cueList of show.cueLists) {
-    if (!followsClock(cueList, source, clockIds) || isCueListDrivenByShowCue(show, cueList.id)) continue;
+    if (!followsClock(cueList, source, clockIds)) continue;
+    const last = heard.get(cueList.id);
+    const latest = last?.time === totalSeconds ? last : { ...last, time: totalSeconds, at: now };
+    heard.set(cueList.id, latest);
+    if (isCueListDrivenByShowCue(show, cueList.id)) continue;
+    if (cueList.playedByHand && !startsAnew(last, totalSeconds, now)) continue;
     const { manualTimecodeStep } = cueList;
-    follow(cueList, totalSeconds, frameRate, jumps, now);
+    follow(cueList, latest, frameRate, now);
     // A GO has brought its cue before its time.
     if (waitsForClock(cueList, now)) cueList.manualTimecodeStep = manualTimecodeStep;
   }
@@ -42,33 +57,43 @@ export function followsClock(cueList: CueList, source: TimecodeSource, clockIds:
   return timecodeSource === source && (!timecodeClockId || clockIds.includes(timecodeClockId));
 }
 
+/** After a silence, or with a jump. */
+function startsAnew(last: Heard | undefined, time: number, now: number): boolean {
+  if (!last || time === last.time) return !last;
+  const passed = now - last.at;
+  return passed > TIMECODE_LOSS || Math.abs((time - last.time) * 1000 - passed) > TIMECODE_LOSS;
+}
+
 const waitsForClock = (cueList: CueList, now: number) => cueList.active && !activeCueListState(cueList, now / 1000);
 
-function follow(cueList: CueList, time: number, frameRate: FrameRate, jumps: TimecodeJumps, now: number): void {
+function follow(cueList: CueList, heard: Heard, frameRate: FrameRate, now: number): void {
   const wasSilent = now - (cueList.timecodeLastReceivedAt ?? Number.NEGATIVE_INFINITY) > TIMECODE_LOSS;
+  const isNew = wasSilent || cueList.playedByHand === true;
   // Also by another clock, which it had until now.
   const wasLit = !cueList.manualTimecodeStep && activeCueListState(cueList, now / 1000) !== undefined;
-  const position = Math.max(0, time - (cueList.audioTimeline?.timecodeOffset ?? 0));
+  const position = Math.max(0, heard.time - (cueList.audioTimeline?.timecodeOffset ?? 0));
   cueList.timecodePausedAt = position;
   cueList.timecodeFrameRate = frameRate;
   cueList.timecodeRunning = true;
   cueList.paused = false;
   cueList.manualTimecodeStep = undefined;
   cueList.timecodeLastReceivedAt = now;
+  cueList.playedByHand = undefined;
   const reached = timecodeStepAt(cueList, position);
   const step = reached === undefined ? undefined : cueList.steps[reached];
   if (reached === undefined || !step) {
     // Its song has gone back to before the first cue.
-    const hasLeft = jumps.delete(cueList.id) || wasLit;
+    const hasLeft = heard.stepId !== undefined || wasLit;
+    heard.stepId = undefined;
     if (hasLeft && waitsForClock(cueList, now)) releaseOnClock(cueList, now);
     return;
   }
   const isThere = cueList.active && cueList.currentStepIndex === reached;
-  if (wasSilent ? !isThere : jumps.get(cueList.id) !== step.id) {
+  if (isNew ? !isThere : heard.stepId !== step.id) {
     jumpToCueListStep(cueList, reached, now);
     // The timecode and its song go on without the light.
     if (step.release)
       Object.assign(cueList, { currentStepIndex: reached, timecodePausedAt: position, timecodeRunning: true });
   }
-  jumps.set(cueList.id, step.id);
+  heard.stepId = step.id;
 }

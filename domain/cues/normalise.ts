@@ -210,6 +210,7 @@ export function normaliseCueList(stored: unknown, index: number, references: Cue
     timecodeStartedAt,
     timecodeLastReceivedAt,
     timecodeClockId,
+    playedByHand,
     showCuePlayback,
     audioTimeline,
     releaseState,
@@ -259,6 +260,7 @@ export function normaliseCueList(stored: unknown, index: number, references: Cue
   if (isFiniteNumber(timecodeStartedAt)) cueList.timecodeStartedAt = timecodeStartedAt;
   if (isFiniteNumber(timecodeLastReceivedAt)) cueList.timecodeLastReceivedAt = timecodeLastReceivedAt;
   if (hasText(timecodeClockId)) cueList.timecodeClockId = timecodeClockId;
+  if (playedByHand === true) cueList.playedByHand = true;
   const starts = normaliseStepStarts(stepStarts, steps);
   if (starts) cueList.stepStarts = starts;
   const songClock = normaliseSongClock(showCuePlayback);

@@ -17,6 +17,7 @@ const transportFields = [
   'timecodeRunning',
   'manualTimecodeStep',
   'timecodeLastReceivedAt',
+  'playedByHand',
   'showCueDirectOutput',
   'showCuePlayback',
   'releaseState',

@@ -7,7 +7,7 @@ import { isFiniteNumber } from '../core/numbers';
 import { finiteOr } from '../core/read';
 import { snapshot } from '../core/snapshot';
 import type { Cue, CueList, CueListStep } from '../records/cues';
-import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from './clock';
+import { cueListTimecodePosition, hasInternalClock, isOnOutsideTimecode, stepTimecodeStart } from './clock';
 import { clampCueListStepIndex, currentStepIndex, effectiveValueTiming } from './cue-timing';
 import { isAutoFollowDue, startsNextAtOnce } from './step-times';
 
@@ -121,11 +121,12 @@ export function goCueList(cueList: CueList, now: number): void {
 /** After a step back or a jump by hand: a clock that stands elsewhere must not leave the stage dark. */
 export const takeOffClock = (cueList: CueList, now: number) => takeOverFromClock(cueList, true, now);
 
-/** A GO from the top starts the list's own clock. Any other takes the list off its clock until that is resumed. */
+/** A GO from the top starts the clock of a list that has no other. Any other takes the list off its clock until that is resumed. */
 function takeOverFromClock(cueList: CueList, wasActive: boolean, now: number): void {
   if (cueList.mode !== 'timecode' || !cueList.active) return;
   const internal = hasInternalClock(cueList);
-  const fromTop = internal && !wasActive && currentStepIndex(cueList) === firstTimecodeStepIndex(cueList);
+  const isFirst = !wasActive && currentStepIndex(cueList) === firstTimecodeStepIndex(cueList);
+  const fromTop = isFirst && !isOnOutsideTimecode(cueList);
   cueList.manualTimecodeStep = !fromTop;
   if (!internal) return;
   const start = Math.max(0, cueList.steps[currentStepIndex(cueList)]?.timecodeStart ?? 0);

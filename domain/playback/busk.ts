@@ -52,7 +52,7 @@ export function tidyBuskEvents(cueList: CueList, events: readonly BuskEvent[]): 
   return [...byTime.values()].sort((a, b) => a.time - b.time);
 }
 
-/** Puts the cues among the others, in the order of their times. The list follows its own clock from now on. */
+/** Puts the cues among the others, in the order of their times. The list follows its clock from now on. */
 export function addBuskCues(show: Show, cueListId: string, events: readonly BuskEvent[]): void {
   const cueList = show.cueLists.find(({ id }) => id === cueListId);
   if (!cueList) return;
@@ -68,8 +68,6 @@ export function addBuskCues(show: Show, cueListId: string, events: readonly Busk
   for (const cue of added) storeCue(show, cue);
   replaceCueListSteps(cueList, steps);
   cueList.mode = 'timecode';
-  cueList.timecodeSource = 'internal';
-  cueList.timecodeClockId = undefined;
 }
 
 /**

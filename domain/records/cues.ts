@@ -140,6 +140,8 @@ export interface CueList {
   timecodeRunning?: boolean;
   manualTimecodeStep?: boolean;
   timecodeLastReceivedAt?: number;
+  /** A list on timecode from outside has the desk's clock until that starts anew. */
+  playedByHand?: boolean;
   showCueDirectOutput?: boolean;
   showCuePlayback?: ShowCuePlayback;
   releaseState?: CueListReleaseState;

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { hasInternalClock } from '../cues/clock';
 import { driveCueListsFromTimecode } from '../cues/external-timecode';
 import { makeList } from '../cues/test-lists';
 import { goCueList, jumpToCueListStep } from '../cues/transport';
@@ -77,6 +78,8 @@ it('timecode from outside has no music until it comes, and then lets the cue go 
   Object.assign(led, { active: true, stepStartedAt: 900, timecodePausedAt: 7, timecodeLastReceivedAt: 1000 });
   const { cueLists } = withPausedSongs({ ...createNewShow(), cueLists: [led] });
   expect(cueLists).toEqual([{ ...led, timecodeRunning: false, timecodeLastReceivedAt: undefined }]);
+  const byHand = withPausedSongs({ ...createNewShow(), cueLists: [{ ...led, playedByHand: true }] });
+  expect(byHand.cueLists.map(hasInternalClock)).toEqual([false]);
   // The clock of the desk has stood still with the lamps.
   const frame = { source: 'ltc', totalSeconds: 9, frameRate: 25 } as const;
   driveCueListsFromTimecode({ showCues: [], cueLists }, frame, [], new Map(), 1040);

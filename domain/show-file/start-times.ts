@@ -28,12 +28,16 @@ export function withPastStarts(show: Show, now: number): Show {
 }
 
 /**
- * Whoever closed a show has ended its songs: they wait where they were, under the cue that stood. `lastLight` says in seconds
- * when the lamps of a show stopped.
+ * Whoever closed a show has ended its songs: they wait where they were, under the cue that stood. None is played by hand any
+ * more. `lastLight` says in seconds when the lamps of a show stopped.
  */
 export function withPausedSongs(show: Show, lastLight?: { showId: string; time: number }): Show {
   const end = lastLight?.showId === show.id ? lastLight.time * 1000 : undefined;
-  return withFields(show, { cueLists: mapUnchanged(show.cueLists, (cueList) => withPausedSong(cueList, end)) });
+  return withFields(show, {
+    cueLists: mapUnchanged(show.cueLists, (cueList) =>
+      withFields(withPausedSong(cueList, end), { playedByHand: undefined }),
+    ),
+  });
 }
 
 function withPausedSong(cueList: CueList, end: number | undefined): CueList {

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import type { AudioInputMessage } from '../../../domain/audio/input-messages';
 import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
+import { cueListTimecodePosition } from '../../../domain/cues/clock';
 import { activeCueListState } from '../../../domain/cues/cue-timing';
 import { makeList, makeStep } from '../../../domain/cues/test-lists';
 import { normaliseEffectInstance } from '../../../domain/effects/instance';
@@ -20,7 +21,7 @@ import {
   type TestApp,
 } from '../../app/testing';
 import { applyTapTempo } from '../effects/tempo';
-import { onBackCueList, toggleCueListTimecode } from '../playback/cue-lists';
+import { onBackCueList, onGoCueList, pauseCueList, toggleCueListTimecode } from '../playback/cue-lists';
 import { setMasterLevel } from '../playback/masters';
 import { startWatchers } from '../watchers/watchers';
 import {
@@ -200,6 +201,53 @@ it.each<[string, string | undefined, (app: TestApp) => void]>([
     stop();
   },
 );
+
+it('a song that is played by hand keeps its clock, and follows that when it starts again', () => {
+  const byHand = 'It is played by hand until its timecode starts again';
+  const { app, cueList, stop } = createDesk([{ id: 'clock', name: 'Desk', source: 'artnet' }], {
+    audioTimeline: normaliseAudioTimeline({ asset: { name: 'Song', duration: 60 } }),
+    steps: [0, 10, 20].map((timecodeStart, index) => makeStep(index + 1, { timecodeStart, followMode: 'timecode' })),
+  });
+  const said = () => app.status.store.getState().text;
+  const hear = (seconds: number, frames = 0) =>
+    handleTimecodeFrame(app, { ...frame, source: 'artnet', seconds, frames });
+  const stand = () => [cueList().currentStepIndex, cueListTimecodePosition(cueList(), app.clock.now())];
+  chooseTimecodeClock(app, 'list', 'clock');
+  seekCueListTimecode(app, 'list', 9, true);
+  expect(said()).toBe(`Playing Cue List 1. ${byHand}`);
+  app.clock.advance(2000);
+  expect(stand()).toEqual([1, 11]);
+  hear(1);
+  expect([stand(), cueList().timecodeClockId]).toEqual([[0, 1], 'clock']);
+
+  // Timecode that runs on leaves it alone.
+  for (const [press, text] of [
+    [() => seekCueListTimecode(app, 'list', 1, false), `Paused Cue List 1. ${byHand}`],
+    [() => pauseCueList(app, 'list'), `Cue list paused. ${byHand}`],
+  ] as const) {
+    press();
+    expect(said()).toBe(text);
+    const held = stand();
+    app.clock.advance(40);
+    hear(cueList().timecodePausedAt, 1);
+    expect(stand()).toEqual(held);
+    app.clock.advance(1000);
+    hear(2);
+    expect(stand()).toEqual([0, 2]);
+  }
+
+  onGoCueList(app, 'list');
+  expect([said(), cueList().currentStepIndex]).toEqual(['Cue list Go. Cue 3 comes at its time', 1]);
+  app.clock.advance(1000);
+  onGoCueList(app, 'list');
+  expect(said()).toBe('Cue list Go. Cue 3 is on until timecode runs');
+
+  chooseTimecodeClock(app, 'list', undefined);
+  seekCueListTimecode(app, 'list', 1, false);
+  hear(12);
+  expect([stand(), cueList().timecodeSource]).toEqual([[0, 1], 'internal']);
+  stop();
+});
 
 it('MIDI timecode is heard from each input by itself, and is no controller', () => {
   const { app, cueList } = createDesk([], { timecodeSource: 'mtc' });

@@ -54,6 +54,7 @@ export function chooseTimecodeClock(app: App, cueListId: string, clockId: string
   const fields: Partial<CueList> = {
     timecodeClockId: clock?.id,
     timecodeSource: clock?.source ?? 'internal',
+    playedByHand: undefined,
     timecodeRunning: false,
     timecodePausedAt: cueListTimecodePosition(cueList, app.clock.now()),
     timecodeStartedAt: undefined,
@@ -72,7 +73,8 @@ export function deleteTimecodeClock(app: App, clockId: string): void {
       show.timecodeClocks = show.timecodeClocks?.filter(({ id }) => id !== clockId);
       for (const cueList of show.cueLists) {
         if (cueList.timecodeClockId !== clockId) continue;
-        Object.assign(cueList, { timecodeSource: 'internal', timecodeClockId: undefined, timecodeRunning: false });
+        const none = { timecodeSource: 'internal', timecodeClockId: undefined, playedByHand: undefined } as const;
+        Object.assign(cueList, none, { timecodeRunning: false });
       }
     },
     `Delete ${clock.name}`,

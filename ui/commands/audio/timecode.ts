@@ -8,8 +8,8 @@ import {
   driveCueListsFromTimecode,
   type ExternalTimecode,
   followsClock,
+  type HeardTimecode,
   TIMECODE_LOSS,
-  type TimecodeJumps,
 } from '../../../domain/cues/external-timecode';
 import type { TimecodeClock } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
@@ -20,7 +20,7 @@ import { isPrimary } from '../../app/window-context';
 import { audioState, readings } from './state';
 
 const driving = perApp(() => ({
-  jumps: new Map() as TimecodeJumps,
+  heard: new Map() as HeardTimecode,
   /** By the id of the clock: what says that its timecode has gone. */
   silences: new Map<string, () => void>(),
 }));
@@ -47,7 +47,7 @@ export function handleTimecodeFrame(app: App, received: ReceivedTimecodeFrame): 
   const clockIds = clocks.map(({ id }) => id);
   if (!isFollowed(show, frame, clockIds)) return;
   updateShowRuntime(app, (draft) =>
-    driveCueListsFromTimecode(draft, frame, clockIds, driving(app).jumps, app.clock.now()),
+    driveCueListsFromTimecode(draft, frame, clockIds, driving(app).heard, app.clock.now()),
   );
 }
 

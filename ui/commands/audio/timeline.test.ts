@@ -192,7 +192,7 @@ it('what is played along becomes cues, and the list stays on the cues that it pl
     [6, 5.2, 'timecode', []],
   ]);
   expect([steps[currentStepIndex]?.id, steps[nextStepIndex ?? -1]?.id]).toEqual([before[1]?.id, before[2]?.id]);
-  expect([mode, timecodeSource, saidBy(app)]).toEqual(['timecode', 'internal', 'Recorded 3 playback-reference cues']);
+  expect([mode, timecodeSource, saidBy(app)]).toEqual(['timecode', 'ltc', 'Recorded 3 playback-reference cues']);
   expect(showOf(app).cues.filter(({ playbackReferences }) => playbackReferences)).toHaveLength(3);
   undoShow(app);
   expect(list(app).steps).toHaveLength(3);

@@ -3,7 +3,13 @@ import { snapSettingsOf } from '../../../domain/audio/snap-settings';
 import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
 import { roundToThousandth } from '../../../domain/core/numbers';
 import { counted } from '../../../domain/core/text';
-import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from '../../../domain/cues/clock';
+import {
+  cueListTimecodePosition,
+  hasInternalClock,
+  isOnOutsideTimecode,
+  playByHand,
+  stepTimecodeStart,
+} from '../../../domain/cues/clock';
 import { cueBeforeSong, keepLightOnStage, seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { songEnd } from '../../../domain/cues/step-times';
@@ -16,7 +22,7 @@ import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { isPrimary } from '../../app/window-context';
 import { measureSong } from '../../shared/page/songs';
-import { findCueList, noteHeldLooks, sayClock } from '../playback/cue-lists';
+import { BY_HAND, findCueList, noteHeldLooks, sayClock } from '../playback/cue-lists';
 import { updateAudioTimelineCues } from '../playback/cue-steps';
 import { recordCueToCueList } from '../programmer/record/cue';
 import { buskRecording } from './busk';
@@ -44,7 +50,7 @@ function changeCueList(cueListId: string, change: (cueList: CueList, show: Show)
   };
 }
 
-/** An edit of the timeline. A list that gets its first song follows that from now on. */
+/** An edit of the timeline. A list that gets its first song follows its clock from now on. */
 export function setCueListAudioTimeline(app: App, cueListId: string, timeline: AudioTimeline | undefined): void {
   const before = findCueList(app, cueListId);
   if (!before) return;
@@ -53,7 +59,7 @@ export function setCueListAudioTimeline(app: App, cueListId: string, timeline: A
     changeCueList(cueListId, (cueList) => {
       const isFirst = timeline?.asset !== undefined && !cueList.audioTimeline?.asset;
       cueList.audioTimeline = timeline;
-      if (isFirst) Object.assign(cueList, { mode: 'timecode', timecodeSource: 'internal', timecodeClockId: undefined });
+      if (isFirst) cueList.mode = 'timecode';
       keepLightOnStage(cueList, before, app.clock.now());
     }),
     'Edit cue-list audio timeline',
@@ -85,7 +91,10 @@ export function setTimelineView(app: App, cueListId: string, settings: Partial<A
   setCueListAudioTimelineRuntime(app, cueListId, { ...timeline, settings: { ...timeline.settings, ...settings } });
 }
 
-/** Takes the list and its song to a time, playing or not. With `reset` the list goes off the stage. */
+/**
+ * Takes the list and its song to a time, playing or not. With `reset` the list goes off the stage. Timecode from outside lets
+ * go of it until that starts anew.
+ */
 export function seekCueListTimecode(
   app: App,
   cueListId: string,
@@ -105,7 +114,8 @@ export function seekCueListTimecode(
     app,
     changeCueList(cueListId, (cueList, show) => {
       detachCueListFromShowCue(show, cueList, now);
-      Object.assign(cueList, { mode: 'timecode', timecodeSource: 'internal', timecodeClockId: undefined });
+      cueList.mode = 'timecode';
+      playByHand(cueList);
       cueList.timecodeRunning = isRunning;
       if (reset && cueList.active) releaseOnClock(cueList, now);
       const { releaseState } = cueList;
@@ -120,9 +130,9 @@ export function seekCueListTimecode(
   const playsHere = isPrimary(app) || found.audioTimeline?.settings.runWithTimecode !== true;
   void playCueListAudio(app, cueListId, time, isRunning && playsHere);
   const ran = found.timecodeRunning ?? false;
-  if (reset && (ran || found.active)) app.status.say(`Stopped ${found.name}`);
-  else if (isRunning !== ran) sayClock(app, cueListId);
-  if (isRunning && !ran) noteHeldLooks(app, cueListId);
+  const stops = reset && (ran || found.active);
+  if (stops || isRunning !== ran || !hasInternalClock(found)) sayClock(app, cueListId, stops ? 'Stopped' : 'Paused');
+  if (isRunning && !ran) noteHeldLooks(app, cueListId, isOnOutsideTimecode(found) ? BY_HAND : undefined);
 }
 
 /** To the beginning of the song. A list that has nothing else to show goes off the stage. */

@@ -3,6 +3,7 @@ import {
   cueListTimecodePosition,
   hasInternalClock,
   pauseCueListTimecode,
+  playByHand,
   stepTimecodeStart,
 } from '../../../domain/cues/clock';
 import { activeCueListState, currentStepIndex } from '../../../domain/cues/cue-timing';
@@ -99,17 +100,23 @@ export function noteHeldLooks(app: App, cueListId: string, hint?: string): void 
 
 /** A level that comes up from 0 has started its list, or shows where that stands: the lamps follow as after a GO. */
 export function noteRaisedList(app: App, cueList: CueList, said: string): void {
-  const hint = hintBeforeTimecode(cueList);
+  const hint = hintOnTimecode(cueList, app.clock.now());
   app.status.say(hint ? `${said}. ${hint}` : said);
   noteHeldLooks(app, cueList.id, hint);
 }
 
-/** Timecode from outside may stand still long before the first cue, which shines all the same. */
-function hintBeforeTimecode(cueList: CueList): string | undefined {
-  const step = cueList.steps[currentStepIndex(cueList)];
-  if (!step || cueList.mode !== 'timecode' || hasInternalClock(cueList) || !cueList.manualTimecodeStep)
-    return undefined;
-  return stepTimecodeStart(step) === undefined ? undefined : `Cue ${step.cue.number} is on until timecode runs`;
+/** What timecode from outside will do with a cue that a hand has brought before its time. */
+function hintOnTimecode(cueList: CueList, now: number): string | undefined {
+  const { steps, mode, manualTimecodeStep, timecodeRunning } = cueList;
+  const step = steps[currentStepIndex(cueList)];
+  if (!step || mode !== 'timecode' || hasInternalClock(cueList) || !manualTimecodeStep) return undefined;
+  const startOf = (each: CueListStep) => stepTimecodeStart(each) ?? Number.NEGATIVE_INFINITY;
+  if (!timecodeRunning) return startOf(step) < 0 ? undefined : `Cue ${step.cue.number} is on until timecode runs`;
+  const position = cueListTimecodePosition(cueList, now);
+  const [next] = steps
+    .filter((each) => each !== step && startOf(each) > position)
+    .sort((one, other) => startOf(one) - startOf(other));
+  return next && `Cue ${next.cue.number} comes at its time`;
 }
 
 const loweredHandleOf = (app: App, cueList: CueList) =>
@@ -122,7 +129,9 @@ function hintAfterGo(app: App, before: CueList): string | undefined {
   const lowered = loweredHandleOf(app, cueList);
   const reasons: string[] = [];
   if (lowered !== undefined) reasons.push(`Playback ${lowered} is at 0%`);
-  if (leavesSong(before, cueList, app.clock.now())) reasons.push('Its song waits for Play');
+  const onTimecode = hintOnTimecode(cueList, app.clock.now());
+  if (onTimecode) reasons.push(onTimecode);
+  else if (leavesSong(before, cueList, app.clock.now())) reasons.push('Its song waits for Play');
   if (reasons.length > 0) return reasons.join('. ');
   if (!before.active || nextCueListStepIndex(before) !== undefined) return undefined;
   const none = `No cue follows ${cueListStepLabel(before.steps[currentStepIndex(before)])}`;
@@ -130,9 +139,10 @@ function hintAfterGo(app: App, before: CueList): string | undefined {
 }
 
 /** GO takes a list off its clock, and the music stops with it. */
-function leavesSong(before: CueList, { manualTimecodeStep, steps, currentStepIndex }: CueList, now: number): boolean {
+function leavesSong(before: CueList, cueList: CueList, now: number): boolean {
+  const { manualTimecodeStep, steps, currentStepIndex } = cueList;
   const { asset } = before.audioTimeline ?? {};
-  if (!asset || !manualTimecodeStep) return false;
+  if (!asset || !manualTimecodeStep || !hasInternalClock(cueList)) return false;
   const isPlaying = before.timecodeRunning === true && cueListTimecodePosition(before, now) < (asset.duration ?? 0);
   return isPlaying || steps[currentStepIndex]?.followMode === 'timecode';
 }
@@ -170,6 +180,10 @@ export function jumpCueList(app: App, cueListId: string, stepId: string): void {
 const FADE_GOES_ON = 'A running fade goes on.';
 export const PAUSE_HINT = `Holds follows and timecode. ${FADE_GOES_ON}`;
 
+/** For a list on timecode from outside. */
+export const BY_HAND = 'It is played by hand until its timecode starts again';
+const withHand = (said: string, cueList?: CueList) => (cueList?.playedByHand ? `${said}. ${BY_HAND}` : said);
+
 function isFading(cueList: CueList | undefined, now: number): boolean {
   const step = cueList?.steps[cueList.currentStepIndex];
   if (!cueList?.active || !step) return false;
@@ -180,14 +194,15 @@ function isFading(cueList: CueList | undefined, now: number): boolean {
 
 export function pauseCueList(app: App, cueListId: string): void {
   const paused = command(app, cueListId, (cueList, now) => {
+    if (cueList.timecodeRunning) playByHand(cueList);
     pauseCueListTimecode(cueList, now);
     cueList.paused = true;
   });
   if (!paused) return;
   recordMacroAction(app, 'cueList.pause', { cueListId });
-  app.status.say(
-    isFading(findCueList(app, cueListId), app.clock.now()) ? `Cue list paused. ${FADE_GOES_ON}` : 'Cue list paused',
-  );
+  const cueList = findCueList(app, cueListId);
+  const said = withHand('Cue list paused', cueList);
+  app.status.say(isFading(cueList, app.clock.now()) ? `${said}. ${FADE_GOES_ON}` : said);
 }
 
 export function resumeCueList(app: App, cueListId: string): void {
@@ -197,13 +212,13 @@ export function resumeCueList(app: App, cueListId: string): void {
   });
   if (!resumed) return;
   recordMacroAction(app, 'cueList.resume', { cueListId });
-  app.status.say('Cue list resumed');
+  app.status.say(withHand('Cue list resumed', findCueList(app, cueListId)));
 }
 
 /** Whether the list's own clock runs, with its song. */
-export function sayClock(app: App, cueListId: string): void {
+export function sayClock(app: App, cueListId: string, stands = 'Paused'): void {
   const cueList = findCueList(app, cueListId);
-  if (cueList) app.status.say(`${cueList.timecodeRunning ? 'Playing' : 'Paused'} ${cueList.name}`);
+  if (cueList) app.status.say(withHand(`${cueList.timecodeRunning ? 'Playing' : stands} ${cueList.name}`, cueList));
 }
 
 /** Runs the list's own clock from where it stands, or stops it there. */

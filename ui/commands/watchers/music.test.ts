@@ -6,6 +6,7 @@ import { updateShowRuntime } from '../../app/show-changes';
 import { createTestApp, editShow, fakeBridge, settle, type TestApp } from '../../app/testing';
 import { releaseAudioElement } from '../../shared/page/audio-elements';
 import { startLiveBuskRecording, stopLiveBuskRecording } from '../audio/busk';
+import { handleTimecodeFrame } from '../audio/timecode';
 import { seekCueListTimecode } from '../audio/timeline';
 import { onGoCueList, pauseCueList, releaseCueList, resumeCueList, setCueListTimecode } from '../playback/cue-lists';
 import { runShowCueCommand } from '../playback/show-cues';
@@ -197,6 +198,21 @@ it('who plays along to a song that stood still sees its cues come, as they will 
   stopLiveBuskRecording(app);
   await pass(1000);
   expect([list().timecodeRunning, music()]).toEqual([false, [[COPY, true, 11]]]);
+});
+
+it('music that somebody plays by hand ends when timecode takes its list over, if that brings its own', async () => {
+  const { app, list, music, pass } = createDesk();
+  editShow(app, ({ cueLists: [cueList] }) => {
+    Object.assign(cueList ?? {}, { timecodeSource: 'ltc' });
+    Object.assign(cueList?.audioTimeline?.settings ?? {}, { runWithTimecode: false });
+  });
+  seekCueListTimecode(app, 'song', 5, true);
+  await pass(1000);
+  expect(music()).toEqual([[COPY, false, 6]]);
+  const frame = { hours: 0, minutes: 0, seconds: 12, frames: 0, frameRate: 25, dropFrame: false } as const;
+  handleTimecodeFrame(app, { ...frame, source: 'ltc' });
+  await pass(1000);
+  expect([list().currentStepIndex, music()]).toEqual([1, [[COPY, true, 6]]]);
 });
 
 it('a list that is deleted takes its music along', async () => {

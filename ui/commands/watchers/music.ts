@@ -11,6 +11,11 @@ import { cueListMusic, playCueListAudio } from '../audio/song';
 /** Seconds by which music may be off. While it plays, a jump is worse than a small difference. */
 const tolerance = { playing: 0.25, stopped: 0.01 };
 
+interface Wanted {
+  time: number;
+  isPlaying: boolean;
+}
+
 /** The music of a cue list plays with its clock, and ends with the list. */
 export function followMusic(app: App): () => void {
   return app.show.subscribe(({ show }, { show: before }) => {
@@ -22,9 +27,12 @@ export function followMusic(app: App): () => void {
       // Somebody plays along to it: it goes on while the list stands still.
       if (cueList.id === buskRecording(app).getState().buskRecordingCueListId) continue;
       if (hasEndedWithRelease(cueList)) rewind(cueList.id);
-      else if (isPrimary(app)) {
-        const wasSong = byId(before.cueLists).get(cueList.id)?.showCuePlayback !== undefined;
-        follow(app, cueList, wasSong);
+      else {
+        const wanted = wantedMusic(cueList, app.clock.now());
+        if (wanted && isPrimary(app)) follow(app, cueList, wanted);
+        else if (!wanted && losesMusic(byId(before.cueLists).get(cueList.id), cueList)) {
+          audioElementFor(cueList.id)?.pause();
+        }
       }
     }
   });
@@ -38,12 +46,15 @@ function rewind(cueListId: string): void {
   if (audio) audio.currentTime = 0;
 }
 
-function follow(app: App, cueList: CueList, wasSong: boolean): void {
-  const wanted = wantedMusic(cueList, app.clock.now());
+/** Who takes a list over from its show cue by hand has stopped the song; timecode from outside brings its own music. */
+function losesMusic(before: CueList | undefined, cueList: CueList): boolean {
+  if (!before || !cueListMusic(cueList.id)?.isPlaying) return false;
+  return before.showCuePlayback !== undefined || (hasInternalClock(before) && !hasInternalClock(cueList));
+}
+
+function follow(app: App, cueList: CueList, wanted: Wanted): void {
   const music = cueListMusic(cueList.id);
-  // Who takes a list over from its show cue by hand has stopped the song.
-  if (wasSong && !wanted && music?.isPlaying) audioElementFor(cueList.id)?.pause();
-  if (!wanted || (!music && !wanted.isPlaying)) return;
+  if (!music && !wanted.isPlaying) return;
   // What has come to its end would begin again.
   const length = music?.length || cueList.audioTimeline?.asset?.duration;
   if (wanted.isPlaying && length && wanted.time >= length) return;
@@ -54,7 +65,7 @@ function follow(app: App, cueList: CueList, wasSong: boolean): void {
 }
 
 /** Where the clock of the list wants its music; nothing when the two have nothing to do with each other. */
-function wantedMusic(cueList: CueList, now: number): { time: number; isPlaying: boolean } | undefined {
+function wantedMusic(cueList: CueList, now: number): Wanted | undefined {
   const { showCuePlayback: song, mode, paused, timecodeRunning, manualTimecodeStep, audioTimeline } = cueList;
   const goesAlong = audioTimeline?.settings.runWithTimecode === true;
   if (song) return { time: anchoredClockTime(song, now), isPlaying: song.running && goesAlong };
