@@ -44,7 +44,10 @@ export function driveCueListsFromTimecode(
     const latest = last?.time === totalSeconds ? last : { ...last, time: totalSeconds, at: now };
     heard.set(cueList.id, latest);
     if (isCueListDrivenByShowCue(show, cueList.id)) continue;
-    if (cueList.playedByHand && !startsAnew(last, totalSeconds, now)) continue;
+    if (cueList.playedByHand && !startsAnew(last, totalSeconds, now)) {
+      cueList.timecodeLastReceivedAt = latest.at;
+      continue;
+    }
     const { manualTimecodeStep } = cueList;
     follow(cueList, latest, frameRate, now);
     // A GO has brought its cue before its time.
@@ -55,6 +58,15 @@ export function driveCueListsFromTimecode(
 export function followsClock(cueList: CueList, source: TimecodeSource, clockIds: readonly string[]): boolean {
   const { timecodeSource, timecodeClockId } = cueList;
   return timecodeSource === source && (!timecodeClockId || clockIds.includes(timecodeClockId));
+}
+
+/** Whether a list that is played by hand would go on with its timecode. */
+export const runsPast = ({ playedByHand, timecodeLastReceivedAt = Number.NEGATIVE_INFINITY }: CueList, now: number) =>
+  playedByHand === true && now - timecodeLastReceivedAt <= TIMECODE_LOSS;
+
+/** The next frame takes the list along. */
+export function returnToTimecode(cueList: CueList): void {
+  Object.assign(cueList, { playedByHand: undefined, timecodeLastReceivedAt: undefined, paused: false });
 }
 
 /** After a silence, or with a jump. */

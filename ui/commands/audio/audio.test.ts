@@ -21,7 +21,7 @@ import {
   type TestApp,
 } from '../../app/testing';
 import { applyTapTempo } from '../effects/tempo';
-import { onBackCueList, onGoCueList, pauseCueList, toggleCueListTimecode } from '../playback/cue-lists';
+import { onBackCueList, onGoCueList, pauseCueList, resumeCueList, toggleCueListTimecode } from '../playback/cue-lists';
 import { setMasterLevel } from '../playback/masters';
 import { startWatchers } from '../watchers/watchers';
 import {
@@ -234,6 +234,18 @@ it('a song that is played by hand keeps its clock, and follows that when it star
     app.clock.advance(1000);
     hear(2);
     expect(stand()).toEqual([0, 2]);
+  }
+
+  // Whoever held it while the timecode ran on goes on with that.
+  for (const goOn of [() => resumeCueList(app, 'list'), () => seekCueListTimecode(app, 'list', 1, true)]) {
+    pauseCueList(app, 'list');
+    app.clock.advance(40);
+    hear(2, 1);
+    goOn();
+    expect(said()).toBe('Cue List 1 goes on with its timecode');
+    hear(2, 2);
+    expect([cueList().timecodePausedAt, cueList().paused]).toEqual([2.08, false]);
+    hear(2);
   }
 
   onGoCueList(app, 'list');

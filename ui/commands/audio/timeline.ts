@@ -22,7 +22,7 @@ import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { isPrimary } from '../../app/window-context';
 import { measureSong } from '../../shared/page/songs';
-import { BY_HAND, findCueList, noteHeldLooks, sayClock } from '../playback/cue-lists';
+import { BY_HAND, findCueList, goOnWithTimecode, noteHeldLooks, sayClock } from '../playback/cue-lists';
 import { updateAudioTimelineCues } from '../playback/cue-steps';
 import { recordCueToCueList } from '../programmer/record/cue';
 import { buskRecording } from './busk';
@@ -107,6 +107,7 @@ export function seekCueListTimecode(
   if (!found || isBusking(app, cueListId)) return;
   const now = app.clock.now();
   const isRunning = running && !reset;
+  if (isRunning && !found.timecodeRunning && goOnWithTimecode(app, cueListId)) return;
   // Whoever presses Play after its end wants to hear it again.
   const isAgain = isRunning && !found.timecodeRunning && position >= (songEnd(found) ?? Number.POSITIVE_INFINITY);
   const time = reset || isAgain ? 0 : Math.max(0, position);

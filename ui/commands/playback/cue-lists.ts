@@ -7,6 +7,7 @@ import {
   stepTimecodeStart,
 } from '../../../domain/cues/clock';
 import { activeCueListState, currentStepIndex } from '../../../domain/cues/cue-timing';
+import { returnToTimecode, runsPast } from '../../../domain/cues/external-timecode';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
 import {
   keepLightOnStage,
@@ -206,13 +207,23 @@ export function pauseCueList(app: App, cueListId: string): void {
 }
 
 export function resumeCueList(app: App, cueListId: string): void {
-  const resumed = command(app, cueListId, (cueList, now) => {
+  if (!findCueList(app, cueListId)) return;
+  recordMacroAction(app, 'cueList.resume', { cueListId });
+  if (goOnWithTimecode(app, cueListId)) return;
+  command(app, cueListId, (cueList, now) => {
     cueList.paused = false;
     if (cueList.mode === 'timecode') resumeCueListTimecode(cueList, now);
   });
-  if (!resumed) return;
-  recordMacroAction(app, 'cueList.resume', { cueListId });
   app.status.say(withHand('Cue list resumed', findCueList(app, cueListId)));
+}
+
+/** A list that was held while its timecode ran goes on with that. False where none runs. */
+export function goOnWithTimecode(app: App, cueListId: string): boolean {
+  const cueList = findCueList(app, cueListId);
+  if (!cueList || !runsPast(cueList, app.clock.now())) return false;
+  command(app, cueListId, returnToTimecode);
+  app.status.say(`${cueList.name} goes on with its timecode`);
+  return true;
 }
 
 /** Whether the list's own clock runs, with its song. */
