@@ -93,6 +93,14 @@ export function crossfadeShare(level: number, start: number | undefined, startLe
   return start === unseen && level > 0 ? level / (1 - startLeft) : level;
 }
 
+/**
+ * A chase that replaces light covers the level of its own look wherever their fader stands: a lamp that is dark in it stays
+ * dark while both go over to what lies `below` them. `own` is how far the look is up, `share` how much of the chase is there.
+ */
+export function coverOwnLevel(running: number, below: number, goal: number, own: number, share: number): number {
+  return running + (below + (goal - below) * own - running) * (share / own);
+}
+
 /** Less than that, in percent, nobody sees. */
 export const leastLeap = 0.5;
 

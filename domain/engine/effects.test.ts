@@ -96,6 +96,32 @@ describe('effects in the output', () => {
     expect([10, 50, 100].map(dimmerAt)).toEqual([82, 90, 100]);
   });
 
+  it.each([
+    ['dark', 0, [0, 0, 0]],
+    ['lit', 80, [20, 40, 60]],
+  ])('keep their dark lamps dark over %s ones while their look is pulled down', (_, dimmer, expected) => {
+    const chase = cue(cueValues({ f1: { dimmer: 100 }, f2: { dimmer: 100 } }), {
+      id: 'chase',
+      effects: [effect('dimmer-chase', ['f1', 'f2'])],
+    });
+    const replacing = { colourMode: 'replace', faderMode: 'fade-to-fader' } as const;
+    const desk = new Desk({
+      ...spots,
+      cues: [cue(cueValues({ f2: { dimmer } }), { id: 'look' }), chase],
+      playbacks: [
+        playback('look', { assignedType: 'cue', assignedId: 'look' }),
+        playback('pb', { assignedType: 'cue', assignedId: 'chase', ...replacing }),
+      ],
+    });
+    const darkAt = (level: number) => {
+      desk.fader('pb', level);
+      const result = desk.after(0);
+      expect(result.value('f1', 'dimmer')).toBeCloseTo(level);
+      return result.value('f2', 'dimmer');
+    };
+    expect([75, 50, 25].map(darkAt)).toEqual(expected);
+  });
+
   it.each<[string, Partial<Playback>[]]>([
     ['on a fader', [{ assignedType: 'cue-list', assignedId: 'list' }]],
     ['without one', []],
@@ -518,6 +544,16 @@ describe('effects in the output', () => {
         // It is there at once.
         last = colour(desk.after(0.025));
         desk.run(3, watch);
+      }
+    });
+
+    it.each(['add', 'replace'] as const)('never show it on the way of a fader that fades to them: %s', (colourMode) => {
+      const desk = openDesk('rgb-spot', 'cue', colourMode);
+      desk.change({ playbacks: desk.show.playbacks.map((each) => ({ ...each, faderMode: 'fade-to-fader' })) });
+      raise(desk, 'chase');
+      for (const level of [80, 50, 20]) {
+        desk.fader('chase', level);
+        expect(desk.after(1).value('f1', 'green')).toBeCloseTo(0);
       }
     });
   });

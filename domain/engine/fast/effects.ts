@@ -85,9 +85,9 @@ function writeOutputs(
     const captured = fadeFrom ? capturedValue(fadeFrom, slot, fixtureSlot) : Number.NaN;
     if (isIntensity || flag & colour) {
       entry.value = goal;
-      entry.level = isIntensity ? level : isFader ? share * arrived : share;
+      entry.level = isIntensity ? level : share;
       entry.dimmerLevel = isIntensity ? level * arrived : share;
-      entry.arrived = isFader && !isIntensity ? 1 : arrived;
+      entry.arrived = arrived;
       entry.activatedAt = isIntensity ? raisedAt : activatedAt;
       entry.fadeFrom = isFader ? captured : Number.NaN;
       if (!isIntensity && arrived < 1 && entry.fadeFrom !== unseen) {

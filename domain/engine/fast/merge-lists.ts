@@ -1,4 +1,4 @@
-import { crossfadeShare, unseen } from '../attributes';
+import { coverOwnLevel, crossfadeShare, unseen } from '../attributes';
 import { placeBeneath } from '../playbacks';
 import { type Arrangement, isLeaving, labelOf, type PlayedLayer, takesPart, uncovered } from './arrangement';
 import { type LabelTable, nobody } from './labels';
@@ -346,13 +346,21 @@ export class MergeLists {
   /** Merges the list of an intensity. */
   mergeIntensity(slot: number, value: Float64Array, source: Int32Array): void {
     this.written[slot] = 0;
+    const { running, winner } = this.mixIntensity(slot, 0, []);
+    value[slot] = limit(running);
+    source[slot] = winner;
+  }
+
+  /** Merges what lies below an entry, or everything for 0, without the looks of these effects. */
+  private mixIntensity(slot: number, end: number, without: readonly number[]): { running: number; winner: number } {
     let running = 0;
     let winner = nobody;
     // What comes with a step and what goes share a lamp: together they are as bright as the brightest of them.
     let together = 0;
     let sum = 0;
     let brightest = 0;
-    for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) {
+    for (let entry = this.head[slot] as number; entry !== end && entry > 0; entry = this.next[entry] as number) {
+      if (without.length > 0 && without.some((effect) => this.isOwn(entry, effect))) continue;
       const goal = this.value[entry] as number;
       const full = (this.level[entry] as number) * (this.blend[entry] as number);
       const share = full * (this.arrived[entry] as number);
@@ -364,13 +372,26 @@ export class MergeLists {
       sum += goal * share;
       brightest = Math.max(brightest, goal * full);
       const value = together > 0 ? Math.min(sum, brightest) : goal * share;
-      if ((this.kind[entry] as number) & replaces) running += (goal - running) * share;
-      else if (value >= running) running = value;
+      if ((this.kind[entry] as number) & replaces) {
+        const own = share < 1 ? this.ownLevel(slot, entry) : 0;
+        if (own > 0) {
+          const below = this.mixIntensity(slot, entry, [...without, entry]).running;
+          running = coverOwnLevel(running, below, goal, own, share);
+        } else running += (goal - running) * share;
+      } else if (value >= running) running = value;
       else continue;
       winner = this.label[entry] as number;
     }
-    value[slot] = limit(running);
-    source[slot] = winner;
+    return { running, winner };
+  }
+
+  /** How far the look of an effect is up that lies below it; 0 without one. */
+  private ownLevel(slot: number, effect: number): number {
+    let own = 0;
+    for (let entry = this.head[slot] as number; entry !== effect; entry = this.next[entry] as number) {
+      if (this.isOwn(entry, effect)) own = Math.max(own, this.level[entry] as number, this.level[effect] as number);
+    }
+    return own;
   }
 
   mergeColour(slot: number, value: Float64Array, source: Int32Array, labels: LabelTable): void {
@@ -394,6 +415,10 @@ export class MergeLists {
       const label = this.label[entry] as number;
       // A lamp travels only to something, as an effect is.
       if (label === nobody && Number.isNaN(mix) && without.length === 0) continue;
+      // On a fader a look crosses over to what lies below it as a whole, and the effect covers it all the way.
+      const withOwn = mix;
+      const coversOwn = !Number.isNaN(mix) && this.coversOnItsWay(slot, entry);
+      if (coversOwn) ({ mix, start, startLeft } = this.mixColours(slot, entry, [...without, entry]));
       let whole = goal;
       if (Number.isNaN(mix)) {
         start = Number.isNaN(captured) ? (this.plan.start[slot] as number) : captured;
@@ -401,7 +426,7 @@ export class MergeLists {
         mix = start === unseen ? goal : start;
       } else if (!(kind & (replaces | leaves))) {
         // An effect crosses over from the colours of its own look, and mixes with all others.
-        const covered = kind & isEffect ? this.coveredBy(slot, entry) : none;
+        const covered = kind & isEffect && !coversOwn ? this.coveredBy(slot, entry) : none;
         if (covered !== all) {
           const under =
             covered === some ? this.mixColours(slot, entry, [...without, entry]) : { mix, start, startLeft };
@@ -411,10 +436,11 @@ export class MergeLists {
       }
       const arrived = this.arrived[entry] as number;
       if (kind & (leaves | fadesToFader) || arrived < 1) {
-        const left =
-          kind & leaves ? (this.blend[entry] as number) : kind & fadesToFader ? (this.level[entry] as number) : arrived;
+        const up = (this.level[entry] as number) * (coversOwn ? 1 : arrived);
+        const left = kind & leaves ? (this.blend[entry] as number) : kind & fadesToFader ? up : arrived;
         startLeft *= 1 - left;
         mix += (whole - mix) * crossfadeShare(left, captured, startLeft);
+        if (coversOwn) mix = withOwn + (mix - withOwn) * arrived;
       } else {
         mix = whole;
         startLeft = 0;
@@ -424,6 +450,13 @@ export class MergeLists {
       mixedLabels.add(label);
     }
     return { mix, start, startLeft };
+  }
+
+  /** Whether an effect lies over colours of its own look and their fader is not up all the way. */
+  private coversOnItsWay(slot: number, entry: number): boolean {
+    const kind = this.kind[entry] as number;
+    if (!(kind & isEffect && kind & fadesToFader) || this.level[entry] === 1) return false;
+    return (this.coveredBy(slot, entry) & all) !== 0;
   }
 
   /** How much of what lies below an effect is of its own look: `none`, `some` or `all` of it. */

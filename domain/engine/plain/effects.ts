@@ -216,9 +216,8 @@ function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, v
     mergeColourContribution(show, picture, {
       ...contribution,
       fadeFromValue: start,
-      level: fadesToFader ? share * arrived : share,
+      level: share,
       dimmerLevel: share,
-      arrived: fadesToFader ? 1 : arrived,
     });
     return;
   }

@@ -6,7 +6,7 @@ import type { ColourMode } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
 import type { Show } from '../../records/show';
 import { baseFixtureId, showIndex, type Target, targetAttribute } from '../../show/show-index';
-import { crossfadeShare, mixColourValues, unseen, valueInTheDark } from '../attributes';
+import { coverOwnLevel, crossfadeShare, mixColourValues, unseen, valueInTheDark } from '../attributes';
 import { placeBeneath } from '../playbacks';
 import type { EngineContribution } from '../records';
 import { createPicture, type Picture, setNestedValue, type TargetMap } from './values';
@@ -215,6 +215,11 @@ function mixColours(
     const { value, level, faderMode, fadeFromValue, colourMode, source, leaving, travels, arrived = 1 } = entry;
     // A lamp travels only to something, as an effect is.
     if (travels && mix === undefined && !effect) continue;
+    const others = sorted.slice(0, place).filter((other) => !entry.isEffect || !isOwn(other, entry));
+    const isFader = faderMode === 'fade-to-fader';
+    // On a fader a look crosses over to what lies below it as a whole, and the effect covers it all the way.
+    const withOwn = isFader && level < 1 && others.length < place ? mix : undefined;
+    if (withOwn !== undefined) ({ mix, start, startLeft } = mixColours(key, home, others, entry));
     let whole = leaving?.from ?? value;
     if (mix === undefined) {
       start = leaving?.to ?? fadeFromValue ?? home;
@@ -222,17 +227,19 @@ function mixColours(
       mix = start === unseen ? whole : start;
     } else if (!leaving && colourMode !== 'replace') {
       // An effect crosses over from the colours of its own look, and mixes with all others.
-      const others = sorted.slice(0, place).filter((other) => !entry.isEffect || !isOwn(other, entry));
-      const below = others.length < place ? mixColours(key, home, others, entry) : { mix, start, startLeft };
+      const isAlone = withOwn !== undefined || others.length === place;
+      const below = isAlone ? { mix, start, startLeft } : mixColours(key, home, others, entry);
       if (below.mix !== undefined) {
         const begun = below.start === unseen ? below.mix : below.start;
         whole = mixColourValues(key, below.mix + (value - begun) * below.startLeft, value);
       }
     }
-    const left = leaving?.left ?? (faderMode === 'fade-to-fader' ? level : arrived < 1 ? arrived : undefined);
+    const up = withOwn === undefined ? level * arrived : level;
+    const left = leaving?.left ?? (isFader ? up : arrived < 1 ? arrived : undefined);
     startLeft *= 1 - (left ?? 1);
     mix =
       left === undefined ? whole : uncover({ from: whole, left: crossfadeShare(left, fadeFromValue, startLeft) }, mix);
+    if (withOwn !== undefined) mix = uncover({ from: mix, left: arrived }, withOwn);
     if (travels) continue;
     label = label === '' || colourMode === 'replace' ? source : `${label} + ${source}`;
   }
@@ -242,12 +249,17 @@ function mixColours(
 export function mergeIntensityContribution(picture: Picture, contribution: EngineContribution): void {
   const list = mergeList(picture, contribution.fixtureId, contribution.attribute, true);
   list.push(contribution);
+  const { running, winner } = mixIntensities(list.toSorted(byRank));
+  write(picture, winner ?? contribution, running);
+}
+
+function mixIntensities(sorted: readonly EngineContribution[]) {
   let running = 0;
-  let winner = contribution;
+  let winner: EngineContribution | undefined;
   // What comes with a step and what goes share a lamp: together they are as bright as the brightest of them.
   let together: number | undefined;
   let [sum, brightest] = [0, 0];
-  for (const entry of list.toSorted(byRank)) {
+  for (const [place, entry] of sorted.entries()) {
     const full = entry.level * (entry.effectBlend ?? 1);
     const share = full * (entry.arrived ?? 1);
     if (entry.together !== together) [sum, brightest] = [0, 0];
@@ -256,10 +268,16 @@ export function mergeIntensityContribution(picture: Picture, contribution: Engin
     brightest = Math.max(brightest, entry.value * full);
     const value = together ? Math.min(sum, brightest) : entry.value * share;
     // As far as its fader is up: a chase that has only just come up leaves the look below it.
-    if (entry.colourMode === 'replace') running += (entry.value - running) * share;
-    else if (value >= running) running = value;
+    if (entry.colourMode === 'replace') {
+      const beneath = sorted.slice(0, place);
+      const own = Math.max(0, ...beneath.flatMap((other) => (isOwn(other, entry) ? [other.level, entry.level] : [])));
+      if (own > 0 && share < 1) {
+        const below = mixIntensities(beneath.filter((other) => !isOwn(other, entry))).running;
+        running = coverOwnLevel(running, below, entry.value, own, share);
+      } else running += (entry.value - running) * share;
+    } else if (value >= running) running = value;
     else continue;
     winner = entry;
   }
-  write(picture, winner, running);
+  return { running, winner };
 }
