@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { advanceCueList, goCueList, jumpToCueListStep, releaseCueListRuntime } from '../cues/transport';
+import { upsertExecutor } from '../playback/executors';
 import type { ColourMode, Cue, CueList } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
 import type { Personality } from '../records/fixture-types';
@@ -190,6 +191,47 @@ describe('effects in the output', () => {
     });
     desk.goTo('list', 0);
     expect(desk.run(1).source(1, 2)?.source).toBe('pb: Rainbow Colour Scroll');
+  });
+
+  it.each<[string, Partial<Cue>]>([
+    ['executor', {}],
+    ['cue', { fadeIn: 2 }],
+  ])('bring their colours to lit lamps in the time of their %s', (_, timing) => {
+    const { parameters } = effect('two-colour-chase', []);
+    // They stand in blue.
+    const effects = ['f1', 'f2'].map((id) =>
+      effect('two-colour-chase', [id], { id, parameters: { ...parameters, speed: 0 } }),
+    );
+    const chase = { assignedType: 'cue', assignedId: 'chase', colourMode: 'replace' } as const;
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb-spot', 1), fixture('f2', 'rgb-spot', 11)],
+      executors: [upsertExecutor({ executors: [] }, 1, { id: 'key', fadeIn: 2 })],
+      cues: [
+        cue(cueValues({ f1: { dimmer: 80, red: 60 }, f2: { dimmer: 80 } }), { id: 'look' }),
+        cue(cueValues({ f1: { green: 100 } }), { id: 'chase', effects, ...timing }),
+      ],
+      playbacks: [
+        playback('look', { assignedType: 'cue', assignedId: 'look' }),
+        playback('pb', { ...chase, level: 0 }),
+      ],
+    });
+    desk.run(1);
+    const [look] = desk.show.playbacks as [Playback];
+    const raised = playback('pb', { ...chase, faderExecutorId: 'key', activatedAt: desk.now });
+    desk.change({ playbacks: [look, raised] });
+    const shown = [25, 50, 75, 100].map((level) => {
+      desk.fader('pb', level);
+      const result = desk.after(0.5);
+      const first = ['red', 'green', 'blue'].map((key) => result.value('f1', key));
+      return [...first, result.value('f2', 'blue')].map((value) => Math.round(value ?? -1));
+    });
+    expect(shown).toEqual([
+      [45, 0, 25, 25],
+      [30, 0, 50, 50],
+      [15, 0, 75, 75],
+      [0, 0, 100, 100],
+    ]);
   });
 
   it('go on while their fader is trimmed, and end where it puts them out', () => {

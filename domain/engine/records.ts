@@ -179,8 +179,16 @@ export interface LastPicture<Values> {
   isLit(values: Values, targetId: string): boolean;
   /** The same values with a share of their light. */
   dim(values: Values, share: number): Values;
-  /** Which of the given values lit lamps showed otherwise before, and how. */
-  findLeaps(before: Values, after: Values, given: readonly Values[], keepsLight: boolean): Values | undefined;
+  /** What these effects move. */
+  drivenBy(effects: readonly EffectInstance[]): Values;
+  /** Which of the given values lit lamps showed otherwise before, and how, with all colours that effects have `covered`. */
+  findLeaps(
+    before: Values,
+    after: Values,
+    given: readonly Values[],
+    keepsLight: boolean,
+    covered: Values | undefined,
+  ): Values | undefined;
 }
 
 /** Something that began or ended since the last picture, and the time that it takes for that. */
@@ -195,6 +203,8 @@ export interface Turn {
   fadesOut: boolean;
   /** Its fader has come down to 0, and its effects are gone. */
   endsEffects?: boolean;
+  /** Its fader has come up, and its effects come in the same time. */
+  bringsEffects?: boolean;
   rank: number;
   /** A step after a release goes on with the light that is left of that, though the fader has moved since. */
   keepsLight?: boolean;
@@ -309,6 +319,8 @@ export interface EngineContribution {
   leaving?: { from: number; to: number; left: number };
   /** Where a lit lamp travels from. It gives nothing itself. */
   travels?: boolean;
+  /** See `Turn`: a travel that lies over the effects of its own look. */
+  bringsEffects?: boolean | undefined;
   /** How far an effect has faded in, 0..1. */
   effectBlend?: number;
   /** How much of an effect is there with the steps of its list, 0..1; for a colour that crossfades it is in the level. */

@@ -8,6 +8,7 @@ import { releasedShare } from './after-release';
 import { priorityRank } from './attributes';
 import { begins, followsClock, phaseOf } from './cue-list-phase';
 import { longestFadeIn } from './fade-times';
+import { gatherPlaybackEffects } from './gather/effect-runs';
 import { effectOrder, isCueListPlayback, playbackCue, playbackLevel, raisingExecutor } from './playbacks';
 import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
 import { beginningStep } from './step-change';
@@ -37,6 +38,8 @@ export function takeTurns<Values>(
       lit: picture.lit(by, endsEffects ? 'ending' : effectOrder(inputs.show, by)),
     }));
     calculate({ ...inputs, time });
+    const runs = gatherPlaybackEffects({ ...inputs, playbackState: tracking });
+    const effectsOf = (by: string) => runs.filter(({ look }) => look === by).map(({ record }) => record);
     const activatedAt = Math.max(...[...turns, ...tracking.travels].map((each) => each.activatedAt));
     for (const [place, turn] of turns.entries()) {
       const { given, lit } = before[place] as (typeof before)[number];
@@ -45,6 +48,7 @@ export function takeTurns<Values>(
         picture.lit(turn.by, turn.endsEffects ? 'ended' : effectOrder(inputs.show, turn.by)),
         [...given, picture.shownBy(turn.by).values],
         turn.keepsLight === true,
+        turn.bringsEffects ? picture.drivenBy(effectsOf(turn.by)) : undefined,
       );
       if (from) tracking.travels.push({ ...turn, activatedAt, from });
     }
@@ -115,10 +119,12 @@ function playbackTurn(
   // In its first picture its own fade is under way, which is no leap.
   const at = isAgain && raisedAt > (inputs?.time ?? 0) ? Math.min(time, raisedAt) : time;
   if (!isAgain && isUp === last > 0) return undefined;
-  const timing = playbackTiming(cue, raisingExecutor(show, playback)?.fadeIn, executorTimes.get(playback.id));
+  // A look that fades to its fader comes with that.
+  const executor = playback.faderMode === 'fade-to-fader' ? undefined : raisingExecutor(show, playback);
+  const timing = playbackTiming(cue, executor?.fadeIn, executorTimes.get(playback.id));
   const rank = priorityRank(playback.priority ?? cue.priority);
   const activatedAt = Math.max(at * 1000, playback.activatedAt);
-  return { by: playback.id, at, activatedAt, timing, fadesOut: !isUp, endsEffects: !isUp, rank };
+  return { by: playback.id, at, activatedAt, timing, fadesOut: !isUp, endsEffects: !isUp, bringsEffects: isUp, rank };
 }
 
 /** A cue without times of its own comes and goes in those of its executor. */
@@ -150,8 +156,11 @@ function cueListTurn(
   const turn = { by: cueList.id, at, activatedAt: Math.max(at * 1000, phase.startedAt), rank, keepsLight };
   const step = phase.state ? beginningStep(phase.state, fade.last) : fade.last?.step;
   const timing = step && layeredTiming(step.cue, step, undefined, undefined);
-  if (phase.state && timing)
-    return isUp || wasUp ? { ...turn, timing, fadesOut: !isUp, endsEffects: !isUp } : undefined;
+  if (phase.state && timing) {
+    // With a step effects come by themselves.
+    const bringsEffects = isUp && !hasBegun;
+    return isUp || wasUp ? { ...turn, timing, fadesOut: !isUp, endsEffects: !isUp, bringsEffects } : undefined;
+  }
   return { ...turn, timing: releaseTiming(timing, cueList), fadesOut: true };
 }
 

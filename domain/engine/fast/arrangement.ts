@@ -27,6 +27,8 @@ export interface PlayedLayer {
   yields: boolean;
   /** Where lit lamps travel from: what has taken its place shows through. */
   travels: boolean;
+  /** See `Turn`. */
+  bringsEffects: boolean;
   falling: boolean;
   label: number;
   presetLabel: number;

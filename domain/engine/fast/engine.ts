@@ -297,7 +297,12 @@ function lastPicture(show: Show, plan: Plan, memory: EngineMemory, maker?: Sheet
       heldSlots.withImplied(values, () => next && maker?.tracker.track(next.cueList, next.stepIndex).origin),
     isLit: (values, targetId) => (values[findSlot(plan, targetId, 'dimmer')] ?? 0) > darkLimit,
     dim: (values, share) => dimPicture(plan, values, share),
-    findLeaps: (before, after, given, keepsLight) => heldSlots.findLeaps(before, after, given, keepsLight),
+    drivenBy: (effects) => {
+      const driven = new Float64Array(plan.size).fill(Number.NaN);
+      for (const effect of effects) for (const slot of effectPlan(show, plan, effect).writes.slot) driven[slot] = 1;
+      return driven;
+    },
+    findLeaps: (...pictures) => heldSlots.findLeaps(...pictures),
   };
 }
 

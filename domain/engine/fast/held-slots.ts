@@ -212,6 +212,7 @@ export class HeldSlots {
     after: Float64Array,
     given: readonly Float64Array[],
     keepsLight: boolean,
+    covered: Float64Array | undefined,
   ): Float64Array | undefined {
     const { size, flags } = this.plan;
     const isGiven = (slot: number) => given.some((values) => !Number.isNaN(values[slot] as number));
@@ -220,6 +221,11 @@ export class HeldSlots {
       // Where one of them is unknown, nothing is greater.
       const isLeap = Math.abs((after[slot] as number) - (before[slot] as number)) > leastLeap;
       const flag = flags[slot] as number;
+      if (flag & colour && covered?.[slot] === 1 && !Number.isNaN(before[slot] as number)) {
+        leaps ??= new Float64Array(size).fill(Number.NaN);
+        leaps[slot] = before[slot] as number;
+        continue;
+      }
       if (!isLeap || !(flag & smooth) || !isGiven(slot)) continue;
       if (keepsLight && flag & makesLight && dimmerBeside(this.plan, slot, isGiven) < 0) continue;
       leaps ??= new Float64Array(size).fill(Number.NaN);

@@ -15,6 +15,8 @@ const leaves = 4;
 export const isEffect = 8;
 /** See `staysWhole`. */
 export const covers = 16;
+/** See `Turn`: a travel that lies over the effects of its own look. */
+const bringsEffects = 32;
 
 /** What an effect or a pixel brings to a merge. */
 export interface MergeEntry {
@@ -157,7 +159,8 @@ export class MergeLists {
     const first = this.count;
     for (const { layer, places } of this.layers) {
       const place = places[slot] as number;
-      if (place >= 0 && takesPart(this.plan, this.limits, layer, place)) this.readLayer(slot, layer, place);
+      if (place >= 0 && (takesPart(this.plan, this.limits, layer, place) || this.leadsToEffect(slot, layer)))
+        this.readLayer(slot, layer, place);
     }
     const parent = this.plan.parent[slot] as number;
     if (!inherits || parent < 0 || this.count > first) return first;
@@ -165,6 +168,13 @@ export class MergeLists {
     const copied = this.count;
     for (let entry = this.head[parent] as number; entry > 0; entry = this.next[entry] as number) this.copy(entry);
     return copied;
+  }
+
+  /** Where only an effect gives a colour, a lamp travels to that. */
+  private leadsToEffect(slot: number, layer: PlayedLayer): boolean {
+    const { floor } = this.limits;
+    if (!layer.bringsEffects || !((this.plan.flags[slot] as number) & colour)) return false;
+    return !floor || (floor[slot] as number) <= layer.rank;
   }
 
   private readLayer(slot: number, layer: PlayedLayer, place: number): void {
@@ -196,6 +206,7 @@ export class MergeLists {
       if (layer.travels) {
         this.dimmerLevel[entry] = 0;
         this.label[entry] = nobody;
+        if (layer.bringsEffects) this.kind[entry] = (this.kind[entry] as number) | bringsEffects;
       }
     }
   }
@@ -317,7 +328,7 @@ export class MergeLists {
     const kind = this.kind[other] as number;
     if (!(own & isEffect) || (this.plan.flags[slot] as number) & intensity) return false;
     if (this.rank[other] !== this.rank[entry]) return false;
-    if (!(kind & isEffect) && this.isOwn(other, entry)) return true;
+    if (!(kind & isEffect) && this.isOwn(other, entry)) return !(kind & bringsEffects);
     return (kind & leaves) !== 0 || !((kind | own) & replaces || kind & fadesToFader);
   }
 

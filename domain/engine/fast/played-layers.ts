@@ -83,6 +83,7 @@ export class LayerPlayer {
         covers: layer.covers === true,
         yields: layer.yields,
         travels: layer.content.kind === 'travel',
+        bringsEffects: layer.bringsEffects === true,
         falling: layer.falling,
         label,
         presetLabel,
@@ -213,6 +214,7 @@ export class LayerPlayer {
         covers: false,
         yields: false,
         travels: false,
+        bringsEffects: false,
         falling: false,
         label: 0,
         presetLabel: 0,
@@ -267,6 +269,7 @@ function playsAlike(before: PlayedLayer, role: Role): boolean {
     before.covers === role.covers &&
     before.yields === role.yields &&
     before.travels === role.travels &&
+    before.bringsEffects === role.bringsEffects &&
     before.falling === role.falling &&
     before.label === role.label &&
     before.presetLabel === role.presetLabel &&

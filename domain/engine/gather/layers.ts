@@ -88,6 +88,8 @@ export interface Layer<Values> {
   yields: boolean;
   /** The cue list whose picture this is, for its next fade. */
   shownBy?: string;
+  /** See `Turn`. */
+  bringsEffects?: boolean | undefined;
   /** The playback or cue list that it belongs to, with all that this refers to. Its effects cover its colours. */
   look?: string;
 }
@@ -356,6 +358,7 @@ function gatherTravel<Values>(
     source: '',
     falling: false,
     look: travel.by,
+    bringsEffects: travel.bringsEffects,
   };
   add(gathered, role, { kind: 'travel', from: travel.from, progress: travelled(travel, time) });
 }

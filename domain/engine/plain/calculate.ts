@@ -5,6 +5,7 @@ import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
 import { showIndex } from '../../show/show-index';
 import { updateCueListFades } from '../cue-list-fades';
+import { drivenBy } from '../effect-outputs';
 import { gatherPlaybackEffects, gatherProgrammerEffects } from '../gather/effect-runs';
 import { gatherLayers, type Layer, noOutput } from '../gather/layers';
 import type { Moment } from '../gather/moment';
@@ -203,7 +204,14 @@ function lastPicture(show: Show, state: LtpPlaybackState, options: EngineOptions
     withImplied: (values, next) => withImplied(show, values, state.implied, next),
     isLit: (values, targetId) => (values[targetId]?.dimmer ?? 0) > darkLimit,
     dim: (values, share) => dimPicture(show, values, share),
-    findLeaps: (before, after, given, keepsLight) => findLeaps(show, before, after, given, keepsLight),
+    drivenBy: (effects) => {
+      const driven: ValueMap = createRecord();
+      for (const { target, attribute } of effects.flatMap((effect) => drivenBy(show, effect))) {
+        setNestedValue(driven, target.id, attribute.key, 1);
+      }
+      return driven;
+    },
+    findLeaps: (...pictures) => findLeaps(show, ...pictures),
   };
 }
 

@@ -311,6 +311,7 @@ export function findLeaps(
   after: ValueMap,
   given: readonly ValueMap[],
   keepsLight: boolean,
+  covered: ValueMap | undefined,
 ): ValueMap | undefined {
   const leaps: ValueMap = createRecord();
   for (const target of showIndex(show).targets) {
@@ -318,6 +319,10 @@ export function findLeaps(
     for (const attribute of unit.attributes) {
       const { key } = attribute;
       const [from, to] = [before[id]?.[key], after[id]?.[key]];
+      if (isColourMixKey(key) && covered?.[id]?.[key] !== undefined && from !== undefined) {
+        setNestedValue(leaps, id, key, from);
+        continue;
+      }
       if (!travels(attribute) || from === undefined || to === undefined || Math.abs(to - from) <= leastLeap) continue;
       if (given.every((values) => values[id]?.[key] === undefined)) continue;
       const isAlone = isLight(target, attribute) && !given.some((values) => dimmedBy(values, target, key));
