@@ -195,20 +195,20 @@ describe('effects in the output', () => {
 
   it.each<[string, Partial<Cue>]>([
     ['executor', {}],
-    ['cue', { fadeIn: 2 }],
-  ])('bring their colours to lit lamps in the time of their %s', (_, timing) => {
+    ['cue', { fadeIn: 2, fadeOut: 2 }],
+  ])('bring their colours to lit lamps in the time of their %s, and take them', (_, timing) => {
     const { parameters } = effect('two-colour-chase', []);
     // They stand in blue.
-    const effects = ['f1', 'f2'].map((id) =>
+    const effects = ['f1', 'f2', 'f3'].map((id) =>
       effect('two-colour-chase', [id], { id, parameters: { ...parameters, speed: 0 } }),
     );
     const chase = { assignedType: 'cue', assignedId: 'chase', colourMode: 'replace' } as const;
     const desk = new Desk({
       personalities: types,
-      fixtures: [fixture('f1', 'rgb-spot', 1), fixture('f2', 'rgb-spot', 11)],
-      executors: [upsertExecutor({ executors: [] }, 1, { id: 'key', fadeIn: 2 })],
+      fixtures: [1, 2, 3].map((id) => fixture(`f${id}`, 'rgb-spot', 10 * id)),
+      executors: [upsertExecutor({ executors: [] }, 1, { id: 'key', fadeIn: 2, fadeOut: 2 })],
       cues: [
-        cue(cueValues({ f1: { dimmer: 80, red: 60 }, f2: { dimmer: 80 } }), { id: 'look' }),
+        cue(cueValues({ f1: { dimmer: 80, red: 60, green: 0 }, f2: { dimmer: 80 } }), { id: 'look' }),
         cue(cueValues({ f1: { green: 100 } }), { id: 'chase', effects, ...timing }),
       ],
       playbacks: [
@@ -220,18 +220,27 @@ describe('effects in the output', () => {
     const [look] = desk.show.playbacks as [Playback];
     const raised = playback('pb', { ...chase, faderExecutorId: 'key', activatedAt: desk.now });
     desk.change({ playbacks: [look, raised] });
-    const shown = [25, 50, 75, 100].map((level) => {
+    const shownAt = (level: number) => {
       desk.fader('pb', level);
       const result = desk.after(0.5);
       const first = ['red', 'green', 'blue'].map((key) => result.value('f1', key));
       return [...first, result.value('f2', 'blue')].map((value) => Math.round(value ?? -1));
-    });
-    expect(shown).toEqual([
+    };
+    expect([25, 50, 75, 100].map(shownAt)).toEqual([
       [45, 0, 25, 25],
       [30, 0, 50, 50],
       [15, 0, 75, 75],
       [0, 0, 100, 100],
     ]);
+    desk.change({ playbacks: [look, { ...raised, level: 0, faderExecutorId: undefined }] });
+    expect([50, 0, 0, 0].map(shownAt)).toEqual([
+      [0, 0, 100, 100],
+      [0, 0, 100, 100],
+      [15, 0, 75, 75],
+      [30, 0, 50, 50],
+    ]);
+    // Nobody lights the third one.
+    expect(desk.after(0).value('f3', 'blue')).toBe(0);
   });
 
   it('go on while their fader is trimmed, and end where it puts them out', () => {

@@ -213,6 +213,8 @@ export interface Turn {
 /** Lit lamps on their way from what they showed to what has taken its place. */
 export interface Travel<Values> extends Turn {
   from: Values;
+  /** Out of the colours of effects to those that nobody gives: what is held, or home. */
+  leadsHome?: boolean;
 }
 
 /** Lit heads on their way into a movement or out of it. */

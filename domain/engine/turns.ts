@@ -18,13 +18,14 @@ const arrived = 1 - 1e-6;
 
 /**
  * Whatever begins or ends first meets the light of that very moment, once as everything stood until then, and once as it
- * stands since. Where a lit lamp would leap from the one to the other, it travels in the time of what made it.
+ * stands since. Where a lit lamp would leap from the one to the other, it travels in the time of what made it. `calculate`
+ * returns what finds the colours among others that no layer then gives to lit lamps.
  */
 export function takeTurns<Values>(
   inputs: Inputs,
   tracking: PlaybackTracking<Values>,
   picture: LastPicture<Values>,
-  calculate: (inputs: Inputs) => void,
+  calculate: (inputs: Inputs) => (values: Values) => Values | undefined,
 ): void {
   const { last } = tracking;
   turnBack(inputs, tracking);
@@ -34,10 +35,10 @@ export function takeTurns<Values>(
     // On another rig, or after a reload, the last picture has to do.
     if (last && hasSameRig(last, inputs)) calculate({ ...last, time });
     const before = turns.map(({ by, endsEffects }) => ({
-      given: [picture.shownBy(by).values, ...(endsEffects ? [picture.effectsOf(by)] : [])],
+      given: [...(endsEffects ? [picture.effectsOf(by)] : []), picture.shownBy(by).values],
       lit: picture.lit(by, endsEffects ? 'ending' : effectOrder(inputs.show, by)),
     }));
-    calculate({ ...inputs, time });
+    const findUngiven = calculate({ ...inputs, time });
     const runs = gatherPlaybackEffects({ ...inputs, playbackState: tracking });
     const effectsOf = (by: string) => runs.filter(({ look }) => look === by).map(({ record }) => record);
     const activatedAt = Math.max(...[...turns, ...tracking.travels].map((each) => each.activatedAt));
@@ -51,6 +52,8 @@ export function takeTurns<Values>(
         turn.bringsEffects ? picture.drivenBy(effectsOf(turn.by)) : undefined,
       );
       if (from) tracking.travels.push({ ...turn, activatedAt, from });
+      const uncovered = turn.endsEffects && given[0] && findUngiven(given[0]);
+      if (uncovered) tracking.travels.push({ ...turn, activatedAt, from: uncovered, leadsHome: true });
     }
   }
   tracking.travels = tracking.travels.filter((travel) => travelled(travel, inputs.time) < arrived);

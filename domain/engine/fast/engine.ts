@@ -99,6 +99,7 @@ export class OutputEngine {
     takeTurns(now, memory.tracking, lastPicture(show, plan, memory, this.maker), (inputs) => {
       heldSlots.glimpse(() => this.update({ ...inputs, playbackState: memory.tracking }, memory));
       memory.merged.isCurrent = false;
+      return (values) => heldSlots.findUngiven(values, memory.arrangement?.free ?? [], memory.merged);
     });
     const { gathered, hasChanged } = this.update(moment, memory);
     memory.tracking.last = now;
@@ -190,6 +191,7 @@ export class OutputEngine {
     source.set(merged.source);
     heldSlots.apply(arrangement.free, value, source);
     showFixtureValues(plan, value, source);
+    heldSlots.leadHome(arrangement.free, memory.tracking.travels, time, value);
     const { positions } = memory;
     for (let place = 0; place < positions.length; place++) {
       positions[place] = value[plan.positions[place] as number] as number;

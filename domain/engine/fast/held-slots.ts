@@ -1,6 +1,7 @@
 import { unset } from '../../programmer/released';
 import { colourBeneath, type EffectOrder, leastLeap, seenUnderEffect, unseen } from '../attributes';
-import type { Crossfade } from '../records';
+import type { Crossfade, Travel } from '../records';
+import { travelled } from '../turns';
 import type { DrivenSlots } from './effect-shares';
 import { held, type LabelTable, nobody } from './labels';
 import { colour, dimmerBeside, filter, head, holds, intensity, makesLight, type Plan, shutter, smooth } from './plan';
@@ -72,6 +73,37 @@ export class HeldSlots {
       if (Number.isNaN(resting) || (fixtureSlot >= 0 && (source[fixtureSlot] as number) > held)) continue;
       value[slot] = resting;
       source[slot] = held;
+    }
+  }
+
+  /** Those colours among the values that no layer gives to its lit lamps. Where they make light, they go out with that. */
+  findUngiven(values: Float64Array, free: Iterable<number>, given: ShownSlots): Float64Array | undefined {
+    const { parent, flags, size, fixtures, fixtureOf } = this.plan;
+    const lit = this.litFixtures(given, new Uint8Array(fixtures.length));
+    let found: Float64Array | undefined;
+    for (const slot of free) {
+      const flag = flags[slot] as number;
+      const fixtureSlot = parent[slot] as number;
+      if (Number.isNaN(values[slot] as number) || !(flag & colour) || flag & makesLight) continue;
+      if (lit[fixtureOf[slot] as number] === 0) continue;
+      if (fixtureSlot >= 0 && given.source[fixtureSlot] !== nobody) continue;
+      found ??= new Float64Array(size).fill(Number.NaN);
+      found[slot] = values[slot] as number;
+    }
+    return found;
+  }
+
+  /** See `Travel`. */
+  leadHome(free: Int32Array, travels: readonly Travel<Float64Array>[], time: number, value: Float64Array): void {
+    for (const travel of travels) {
+      if (!travel.leadsHome) continue;
+      const left = 1 - travelled(travel, time);
+      for (const slot of free) {
+        const from = travel.from[slot] as number;
+        if (Number.isNaN(from)) continue;
+        const rest = Number.isNaN(value[slot] as number) ? (this.plan.start[slot] as number) : (value[slot] as number);
+        value[slot] = rest + (from - rest) * left;
+      }
     }
   }
 

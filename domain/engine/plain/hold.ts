@@ -23,6 +23,7 @@ import { drivenBy } from '../effect-outputs';
 import { type EffectRun, isWhole } from '../gather/effect-runs';
 import type { Crossfade, LtpPlaybackState, SeenPicture, Travel } from '../records';
 import { trackedStepValues } from '../tracking';
+import { travelled } from '../turns';
 import { darkLimit, dimmedBy } from './contributions';
 import { sharesOf } from './effects';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue, type TargetMap } from './values';
@@ -93,6 +94,37 @@ export function fillHomeValues(show: Show, values: ValueMap): void {
       const shared = isCell ? values[fixture.id]?.[key] : undefined;
       setNestedValue(values, id, key, shared ?? homeValue);
     }
+  }
+}
+
+/** Those colours among the values that no layer gives to its lit lamps. Where they make light, they go out with that. */
+export function findUngiven(show: Show, given: Picture, values: ValueMap): ValueMap | undefined {
+  const { sources } = given;
+  const lit = litFixtures(show, given);
+  const found: ValueMap = createRecord();
+  forEachHoldable(show, (target, key, attribute) => {
+    const { id, fixture } = target;
+    const value = values[id]?.[key];
+    if (value === undefined || !lit.has(fixture.id) || !isColourMixKey(key) || isLight(target, attribute)) return;
+    if (!sources[id]?.[key] && !sources[fixture.id]?.[key]) setNestedValue(found, id, key, value);
+  });
+  return Object.keys(found).length > 0 ? found : undefined;
+}
+
+/** See `Travel`. */
+export function leadHome(show: Show, picture: Picture, travels: readonly Travel<ValueMap>[], time: number): void {
+  const { values, sources } = picture;
+  for (const travel of travels) {
+    if (!travel.leadsHome) continue;
+    const left = 1 - travelled(travel, time);
+    forEachHoldable(show, ({ id }, key) => {
+      const from = travel.from[id]?.[key];
+      if (from === undefined || isDriven(sources[id]?.[key])) return;
+      const rest = values[id]?.[key] as number;
+      const value = rest + (from - rest) * left;
+      if (sources[id]?.[key]) holdPicture(picture, id, key, value);
+      else setNestedValue(values, id, key, value);
+    });
   }
 }
 
