@@ -97,7 +97,7 @@ export function stepEffects(
     const way = wayOf(parts.find(({ leaves }) => !leaves)?.fade);
     // Some of it may still be in the looks before.
     const level = 1 - (1 - there) * (1 - way.arrived) - sum(parts.map(leftOf));
-    return { stepId, lookId: state.step.id, effect, level, fade: way.fade, ...start };
+    return { stepId, lookId: state.step.id, steps: cueList.steps, effect, level, fade: way.fade, ...start };
   });
   const leaving = before.filter((each) => leftOf(each) > leastLevel);
   return [

@@ -402,6 +402,39 @@ describe('effects in the output', () => {
       desk.run(3, watch);
     });
 
+    const preserved = { behaviour: 'preserve', stepIndex: 2, startedAt: 1_009_000, duration: 0 } as const;
+    const back = (place: number) => ({ currentStepIndex: place, stepStartedAt: 900_000 });
+    it.each<[string, Partial<CueList>, number[], Partial<CueList>]>([
+      ['the cue on stage is undone', {}, [0, 1], back(1)],
+      ['the cue on stage is undone, and the rainbow comes next', {}, [0], back(0)],
+      ['the cue that goes out is deleted', back(1), [0, 1], {}],
+      ['the cue that covered them is deleted', { currentStepIndex: 3 }, [0, 3], { currentStepIndex: 1 }],
+      ['a released cue is deleted', { active: false, releaseState: preserved }, [0], {}],
+    ])('come no faster than their cue when %s', (_, before, kept, after) => {
+      const look = (red: number, blue: number) => ({ dimmer: 100, red, green: 0, blue });
+      const desk = openDesk('rgb-spot', [
+        [{ dimmer: 100 }, [slow('rainbow-colour-scroll')]],
+        [look(0, 100), []],
+        [look(100, 0), []],
+        [{}, []],
+      ]);
+      for (const place of [0, 1, 2]) {
+        desk.goTo('list', place);
+        desk.run(3);
+      }
+      let last = bytes(desk.after(0), 4);
+      const watch = (result: EngineResult) => {
+        const now = bytes(result, 4);
+        for (const [place, byte] of now.entries()) expect(Math.abs(byte - (last[place] ?? 0))).toBeLessThan(10);
+        last = now;
+      };
+      desk.changeCueList('list', { stepStartedAt: desk.now, ...before });
+      desk.run(0.5, watch);
+      const steps = desk.show.cueLists[0]?.steps ?? [];
+      desk.changeCueList('list', { steps: steps.filter((_, place) => kept.includes(place)), ...after });
+      desk.run(3, watch);
+    });
+
     it.each<[string, Playback['colourMode'], Playback['assignedType']]>([
       ['a list that adds', 'add', 'cue-list'],
       ['a list that replaces', 'replace', 'cue-list'],

@@ -83,6 +83,8 @@ export interface ShownEffect extends OnItsWay {
   /** The step that it came with, and the one in whose look it is: values that were recorded in between go before it. */
   stepId: string;
   lookId: string;
+  /** Those of its list at that time: somebody may have deleted or moved some since. Absent after a reload. */
+  steps?: CueList['steps'];
   effect: EffectInstance;
   /** Seconds. */
   startedAt: number;

@@ -39,8 +39,11 @@ export function handOver(memory: EngineMemory, showId: string, endedAt?: number)
   const { last: inputs, cues: _cues, cueLists, ...rest } = tracking;
   const time = inputs?.time ?? 0;
   const fades = [...cueLists].map(([id, each]) => {
-    const { began, last: _last, ...fade } = each;
-    return [id, { ...fade, releaseState: began.releaseState, shapes: cueListShapes(each, time) }] as const;
+    const { began, last: _last, leaving, ...fade } = each;
+    const shapes = withoutSteps(cueListShapes(each, time));
+    const startShapes = withoutSteps(fade.startShapes);
+    const left = leaving && { ...leaving, shapes: withoutSteps(leaving.shapes) };
+    return [id, { ...fade, releaseState: began.releaseState, shapes, startShapes, leaving: left }] as const;
   });
   return {
     showId,
@@ -53,6 +56,12 @@ export function handOver(memory: EngineMemory, showId: string, endedAt?: number)
     cueLists: new Map(fades),
   };
 }
+
+/** Steps come with the show. Those that are no longer there would lose their columns in a store. */
+const withoutSteps = ({ effects, pixels }: ShownShapes): ShownShapes => ({
+  effects: effects.map(({ steps: _steps, ...each }) => each),
+  pixels,
+});
 
 /** Nothing when the rig is another one by now. */
 export function takeOver(handover: Handover, show: Show, time: number): EngineMemory | undefined {

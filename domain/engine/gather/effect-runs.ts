@@ -206,12 +206,13 @@ function addShown<Values>(
   runs: Runs<Values>,
 ): void {
   const together = runs.list.length + 1;
-  const indexOf = (stepId: string) => cueList.steps.findIndex(({ id }) => id === stepId);
   for (const parts of groupBy(visible(shown), runName).values()) {
     const { effect, startedAt, timecodeStart, leaves } = parts.at(-1) as ShownEffect;
-    const shares = parts.map(({ stepId, lookId, level }): EffectShare => {
+    const shares = parts.map(({ stepId, lookId, steps = cueList.steps, level }): EffectShare => {
       if (stepId === lookId) return { level };
-      return { level, tracked: { cueList, originStepIndex: indexOf(stepId), stepIndex: indexOf(lookId) } };
+      const placeOf = (searched: string) => steps.findIndex(({ id }) => id === searched);
+      const tracked = { originStepIndex: placeOf(stepId), stepIndex: placeOf(lookId) };
+      return { level, tracked: { cueList: { ...cueList, steps }, ...tracked } };
     });
     // What has come up since it began still covers it.
     const activatedAt = Math.max(role.raisedAt, Math.round(startedAt * 1000));
