@@ -1032,6 +1032,39 @@ it('numbers lamps as the plan does, and only those anew whose number is taken', 
   expect(fixtures.map(({ fixtureNumber }) => fixtureNumber)).toEqual([7, 9, 8, 10, 1]);
 });
 
+it('patches all DMX breaks of a lamp where the plan has them, and sends them back as the office counts them', async () => {
+  const show = emptyShow((draft) => {
+    const metadata = { gdtfBreakFootprints: { 1: 510, 2: 90 } };
+    draft.personalities = [testPersonality('tube', 'dimmer', { sourceFile: 'Tube.gdtf', footprint: 510, metadata })];
+  });
+  const planOf = (...lamps: string[]) => {
+    const drawn = lamps.map((places, index) => {
+      const addresses = places.replaceAll(/(\d)=(\S+)/g, '<Address break="$1">$2</Address>');
+      const type = `<GDTFSpec>Tube.gdtf</GDTFSpec><FixtureID>${index + 1}</FixtureID>`;
+      return lamp(`tube-${index}`, `${type}<Addresses>${addresses}</Addresses>`);
+    });
+    return testMvr({ layers: testLayer(drawn.join('')) });
+  };
+  const patchOf = ({ fixtures }: Show) =>
+    fixtures.map((fixture) =>
+      [fixture, ...Object.values(fixture.dmxBreaks ?? {})]
+        .map((place) => `${place.universe}.${place.address}`)
+        .join(' '),
+    );
+  const rig = await importRig(show, planOf('1=3073 2=3585', '0=9.1 1=10.5', '0=7.1 1=0', '', '0=12.1'));
+  // Without an address they are patched as by hand: the second break right behind the first, where there is room.
+  expect(patchOf(rig)).toEqual(['7.1 8.1', '9.1 10.5', '7.1 8.91', '1.1 2.1', '12.1 13.1']);
+  expect(rig.dmxUniverses.map(({ universe }) => universe)).toEqual(expect.arrayContaining([8, 10, 13]));
+  const addresses = [...description(rig).matchAll(/<Addresses>(.*?)<.Addresses>/g)].map(([, text]) => text);
+  expect(addresses.slice(0, 2)).toEqual([
+    '<Address break="1">7.1</Address><Address break="2">8.1</Address>',
+    '<Address break="0">9.1</Address><Address break="1">10.5</Address>',
+  ]);
+  expect(patchOf(await again(rig, show))).toEqual(patchOf(rig));
+  // A later plan that says nothing of the second one leaves it where somebody has set it.
+  expect(patchOf(await importRig(rig, planOf('0=20.1', '0=9.1 1=11.1'))).slice(0, 2)).toEqual(['20.1 8.1', '9.1 11.1']);
+});
+
 it('is one step, which leaves the show before it as it was', async () => {
   const rig = ownRig();
   const before = structuredClone(rig);

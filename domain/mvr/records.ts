@@ -1,3 +1,4 @@
+import type { DmxBreakPatch } from '../records/patch';
 import type { MvrScene, SceneObject } from '../records/scene';
 
 /** A lamp of a scene file. */
@@ -11,6 +12,8 @@ export interface MvrFixture {
   /** 0 and 0 for a lamp that has no address. */
   universe?: number;
   address?: number;
+  /** Where its DMX breaks from the second on start, as the show has them. */
+  dmxBreaks?: Record<string, DmxBreakPatch>;
   positionId?: string;
   layerId?: string;
   classId?: string;

@@ -113,6 +113,21 @@ export class ChannelMap {
     return { position, next };
   }
 
+  /** Gives the DMX breaks without an address free channels, each right behind the one before. Changes the fixture. */
+  completeBreaks(fixture: PatchedFixture): void {
+    let next: DmxBreakPatch = fixture;
+    for (const [dmxBreak, footprint] of breakFootprints(this.#typeOf(fixture))) {
+      const present = fixtureBreakAddress(fixture, dmxBreak);
+      const place = present ?? this.firstFree(next, Math.max(1, footprint), highestUniverse);
+      if (!place) return;
+      if (!present) {
+        fixture.dmxBreaks = { ...fixture.dmxBreaks, [dmxBreak]: place };
+        this.add(fixture, dmxBreak);
+      }
+      next = { universe: place.universe, address: place.address + footprint };
+    }
+  }
+
   isFree(universe: number, address: number, footprint: number): boolean {
     return this.#lastTaken(universe, address, footprint) === 0 && address + footprint <= universeSize + 1;
   }

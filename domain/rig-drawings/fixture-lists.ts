@@ -6,6 +6,7 @@ import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../stage/trusses';
 import { fixtureGelName } from '../visualiser/visualiser-settings';
+import { addressesOf } from './labels';
 import { type Box, drawBox, drawLine, drawText, mm, svgText } from './svg';
 import { fixtureInk, placeFixtureSymbol } from './symbols';
 import { estimateTextWidth, wrapText } from './text-fit';
@@ -82,7 +83,7 @@ export function fixtureScheduleRow(
     id: `#${fixture.fixtureNumber}`,
     fixture: lines(`${fixture.manufacturer} ${fixture.model}`.trim(), mode),
     position: lines(location?.name, chord, ...(place?.measured ?? [])) || '-',
-    address: `U${fixture.universe}/${fixture.address}`,
+    address: lines(...addressesOf(fixture)),
     gel: fixtureGelName(fixture) ?? '',
     notes: fixture.notes ?? '',
   };

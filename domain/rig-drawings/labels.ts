@@ -11,8 +11,14 @@ export interface LabelLine {
   text: string;
 }
 
+type Addressed = Pick<Fixture, 'universe' | 'address' | 'dmxBreaks'>;
+
+/** What somebody sets the lamp to: an address for each of its DMX breaks. */
+export const addressesOf = (fixture: Addressed): string[] =>
+  [fixture, ...Object.values(fixture.dmxBreaks ?? {})].map(({ universe, address }) => `U${universe}/${address}`);
+
 export function fixtureLabelLines(
-  fixture: Pick<Fixture, 'fixtureNumber' | 'name' | 'universe' | 'address' | 'powerCircuit' | 'powerConnector'>,
+  fixture: Pick<Fixture, 'fixtureNumber' | 'name' | 'powerCircuit' | 'powerConnector'> & Addressed,
   settings: Pick<RigDrawingSettings, 'showFixtureId' | 'showAddress' | 'showPower'>,
   powerSourceName?: string,
   powerSourceConnector?: string,
@@ -20,7 +26,7 @@ export function fixtureLabelLines(
   const lines: LabelLine[] = [];
   if (settings.showFixtureId) lines.push({ role: 'number', text: `#${fixture.fixtureNumber}` });
   lines.push({ role: 'name', text: fixture.name });
-  if (settings.showAddress) lines.push({ role: 'address', text: `U${fixture.universe}/${fixture.address}` });
+  if (settings.showAddress) lines.push({ role: 'address', text: addressesOf(fixture).join(' + ') });
   if (settings.showPower) {
     const circuit = powerSourceName || fixture.powerCircuit;
     const connector = fixture.powerConnector || powerSourceConnector;

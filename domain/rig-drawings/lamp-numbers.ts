@@ -1,6 +1,7 @@
 import type { Fixture } from '../records/patch';
 import type { RigDrawingSettings } from '../records/rig-drawings';
 import type { FreePlaces } from './free-places';
+import { addressesOf } from './labels';
 import { type Box, drawText, inkColour, mm } from './svg';
 
 /** A lamp with what it covers of the paper. */
@@ -59,8 +60,8 @@ export function drawLampNumbers(
   // In a row of lamps a number that is farther off could be that of another one.
   const wayTo = (lamp: Box, number: Box) => (where === 'beside' ? wayBetween(lamp, number) : undefined);
   const numbers = lamps.map(({ fixture, outline }) => {
-    const { fixtureNumber, universe, address } = fixture;
-    const words = [showFixtureId && `#${fixtureNumber}`, withAddress && showAddress && `U${universe}/${address}`];
+    const addresses = withAddress && showAddress && addressesOf(fixture).join(' + ');
+    const words = [showFixtureId && `#${fixture.fixtureNumber}`, addresses];
     const text = words.filter(Boolean).join(' ');
     // Where lamps hang close, the bare number may still find its place.
     for (const shown of [text, text.replace('#', '')]) {

@@ -148,6 +148,8 @@ describe('a rigger finds every lamp', () => {
     const [first] = show.fixtures;
     if (first) first.locationId = undefined;
     expect(numbersOf(sheetOf(show, 'whole-rig-plan').svg).map(([, , , text]) => text)).toEqual(['#1 U1/41']);
+    if (first) first.dmxBreaks = { 2: { universe: 3, address: 5 } };
+    expect(numbersOf(sheetOf(show, 'whole-rig-plan').svg).map(([, , , text]) => text)).toEqual(['#1 U1/41 + U3/5']);
   });
 
   it('whole, where the number of its neighbour just has its place between them', () => {

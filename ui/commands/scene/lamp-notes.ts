@@ -1,3 +1,4 @@
+import { isSameData } from '../../../domain/core/identity';
 import { ownValue } from '../../../domain/core/maps';
 import { rotationMatrix } from '../../../domain/core/matrix';
 import { placementAsRead } from '../../../domain/mvr/coordinates';
@@ -49,7 +50,9 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   };
   const addresses = changed(isElsewherePatched, (then, planned) => {
     const patch = readPatch(planned);
-    return patch !== undefined && isElsewherePatched(then, patch);
+    // The desk itself gives a lamp the addresses that its plan lacks.
+    const dmxBreaks = then.dmxBreaks && (patch?.dmxBreaks ?? then.dmxBreaks);
+    return patch !== undefined && isElsewherePatched(then, { ...patch, dmxBreaks });
   });
   const types = changed(
     (then, now) => then.personalityId !== now.personalityId,
@@ -78,8 +81,9 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   // All lamps of a first plan are new.
   const isLater = show.fixtures.some(({ id, mvrUuid }) => before.has(id) && lamps.has(mvrUuid));
   const formerAddress = ({ id, fixtureNumber }: Fixture) => {
-    const { universe, address } = before.get(id) ?? {};
-    return `${fixtureNumber} (was ${universe}.${address})`;
+    const then = before.get(id);
+    const places = then ? [then, ...Object.values(then.dmxBreaks ?? {})] : [];
+    return `${fixtureNumber} (was ${places.map(({ universe, address }) => `${universe}.${address}`).join(' + ')})`;
   };
   const { addressConflicts } = showIndex(show);
   const overlapping = new Set(addressConflicts.flatMap((one) => [one.fixtureId, one.otherFixtureId]));
@@ -137,10 +141,12 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   });
 }
 
-type Patch = Pick<Fixture, 'universe' | 'address'>;
+type Patch = Pick<Fixture, 'universe' | 'address' | 'dmxBreaks'>;
 
 const isElsewherePatched = (one: Patch, other: Patch) =>
-  one.universe !== other.universe || one.address !== other.address;
+  one.universe !== other.universe ||
+  one.address !== other.address ||
+  !isSameData(one.dmxBreaks ?? {}, other.dmxBreaks ?? {});
 
 type Placed = Pick<VisualiserLayoutPosition, 'position3D' | 'rotation3D'>;
 
