@@ -25,6 +25,10 @@ export function readMvrFixture(element: XmlElement, matrix: number[]): MvrFixtur
   };
 }
 
+/** The ID that the office has given a lamp, where that isn't a number: those are the desk's. */
+export const wordedId = (fixtureId: string | undefined): string | undefined =>
+  fixtureId && !/^\d+$/.test(fixtureId) ? fixtureId : undefined;
+
 /** What a plan that a show has kept says of the show's lamps; nothing for one that it doesn't have. */
 export function lampsOfPlan(plan: MvrScene | undefined): (fixture: Fixture) => MvrFixture | undefined {
   const nodes = new Map(plan?.nodes.map((node) => [node.id, node]));

@@ -1032,6 +1032,27 @@ it('numbers lamps as the plan does, and only those anew whose number is taken', 
   expect(fixtures.map(({ fixtureNumber }) => fixtureNumber)).toEqual([7, 9, 8, 10, 1]);
 });
 
+it('keeps the IDs of the office beside the numbers of the desk, and sends them back', async () => {
+  const ids = ['<FixtureID>L1</FixtureID>', '<FixtureID>L2</FixtureID><FixtureIDNumeric>141</FixtureIDNumeric>'];
+  const lamps = [...ids, '<FixtureID>7</FixtureID>'].map((id, index) => lamp(`l${index}`, id));
+  const rig = await importRig(emptyShow(), testMvr({ layers: testLayer(lamps.join('')) }));
+  const numbered = produce(rig, ({ fixtures }) => {
+    for (const [index, fixture] of fixtures.entries()) fixture.fixtureNumber = 50 + index;
+  });
+  const idsOf = (show: Show) =>
+    Array.from(description(show).matchAll(/<FixtureID>(.*?)<.*?<FixtureIDNumeric>(.*?)</g), ([, ...own]) => own.join());
+  for (const [show, sent] of [
+    [rig, ['L1,1', 'L2,141', '7,7']],
+    [numbered, ['L1,50', 'L2,51', '52,52']],
+  ] as const) {
+    expect(idsOf(show)).toEqual(sent);
+    const back = await again(show, emptyShow());
+    expect(back.fixtures.map(({ planId, fixtureNumber }) => `${planId ?? fixtureNumber},${fixtureNumber}`)).toEqual(
+      sent,
+    );
+  }
+});
+
 it('patches all DMX breaks of a lamp where the plan has them, and sends them back as the office counts them', async () => {
   const show = emptyShow((draft) => {
     const metadata = { gdtfBreakFootprints: { 1: 510, 2: 90 } };

@@ -27,7 +27,7 @@ import { fixturePosition3D, isFar } from '../stage/placement';
 import { activePlacements, shownLayout } from '../stage/shown-layout';
 import { isTrussLayoutType } from '../stage/trusses';
 import { mvrMatrixToPlacement } from './coordinates';
-import { existingPlace, lampsOfPlan } from './fixture';
+import { existingPlace, lampsOfPlan, wordedId } from './fixture';
 import { matchMvrFixtures } from './match';
 import { numberLamps } from './number-lamps';
 import type { MvrFixture } from './records';
@@ -284,7 +284,7 @@ function mvrFields(show: Pick<Show, 'patchLocations' | 'powerSources'>): (lamp: 
     const powerSourceId = lamp.powerSourceId && sources.get(deterministicMvrUuid(lamp.powerSourceId));
     const locationId = positionId && locations.get(deterministicMvrUuid(positionId));
     return {
-      ...{ layerId, classId },
+      ...{ layerId, classId, planId: wordedId(lamp.fixtureId) },
       ...readPatch(lamp),
       ...(uuid && { mvrUuid: uuid }),
       ...(locationId && { locationId }),

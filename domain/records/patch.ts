@@ -62,6 +62,8 @@ export interface Fixture {
   layerId?: string;
   classId?: string;
   mvrUuid?: string;
+  /** What the last plan calls it, "L1", where that isn't a number. */
+  planId?: string;
   networkProtocol?: string;
   networkPort?: number | string;
 }

@@ -6,7 +6,7 @@ import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../stage/trusses';
 import { fixtureGelName } from '../visualiser/visualiser-settings';
-import { addressesOf } from './labels';
+import { addressesOf, numberText } from './labels';
 import { type Box, drawBox, drawLine, drawText, mm, svgText } from './svg';
 import { fixtureInk, placeFixtureSymbol } from './symbols';
 import { estimateTextWidth, wrapText } from './text-fit';
@@ -80,7 +80,7 @@ export function fixtureScheduleRow(
   const mode = byId(show.personalities).get(fixture.personalityId)?.mode?.trim() || fixture.mode;
   const lines = (...parts: (string | undefined)[]) => parts.filter(Boolean).join('\n');
   return {
-    id: `#${fixture.fixtureNumber}`,
+    id: numberText(fixture),
     fixture: lines(`${fixture.manufacturer} ${fixture.model}`.trim(), mode),
     position: lines(location?.name, chord, ...(place?.measured ?? [])) || '-',
     address: lines(...addressesOf(fixture)),

@@ -11,6 +11,10 @@ export interface LabelLine {
   text: string;
 }
 
+/** "#13 (L1)" for a lamp that the office's own papers call L1. */
+export const numberText = ({ fixtureNumber, planId }: Pick<Fixture, 'fixtureNumber' | 'planId'>): string =>
+  planId ? `#${fixtureNumber} (${planId})` : `#${fixtureNumber}`;
+
 type Addressed = Pick<Fixture, 'universe' | 'address' | 'dmxBreaks'>;
 
 /** What somebody sets the lamp to: an address for each of its DMX breaks. */
@@ -18,13 +22,13 @@ export const addressesOf = (fixture: Addressed): string[] =>
   [fixture, ...Object.values(fixture.dmxBreaks ?? {})].map(({ universe, address }) => `U${universe}/${address}`);
 
 export function fixtureLabelLines(
-  fixture: Pick<Fixture, 'fixtureNumber' | 'name' | 'powerCircuit' | 'powerConnector'> & Addressed,
+  fixture: Pick<Fixture, 'fixtureNumber' | 'planId' | 'name' | 'powerCircuit' | 'powerConnector'> & Addressed,
   settings: Pick<RigDrawingSettings, 'showFixtureId' | 'showAddress' | 'showPower'>,
   powerSourceName?: string,
   powerSourceConnector?: string,
 ): LabelLine[] {
   const lines: LabelLine[] = [];
-  if (settings.showFixtureId) lines.push({ role: 'number', text: `#${fixture.fixtureNumber}` });
+  if (settings.showFixtureId) lines.push({ role: 'number', text: numberText(fixture) });
   lines.push({ role: 'name', text: fixture.name });
   if (settings.showAddress) lines.push({ role: 'address', text: addressesOf(fixture).join(' + ') });
   if (settings.showPower) {

@@ -14,6 +14,7 @@ import { drawFixtureElevation, fixtureElevationSize } from './front-views';
 import type { PositionGeometry } from './hanging-positions';
 import { noteOnHeights, shortHeightText } from './heights';
 import { hangLamps } from './hung-lamps';
+import { numberText } from './labels';
 import { drawLampLabels, labelAreaIn } from './lamp-labels';
 import { drawLampNumbers, lampNumberHeight } from './lamp-numbers';
 import { drawGdtfModel, gdtfModelOutline } from './model-drawing';
@@ -116,7 +117,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     const labels = drawLampLabels(
       noted.map(({ fixture, outline }) => ({
         lines: [
-          ...(settings.showFixtureId ? [{ role: 'number' as const, text: `#${fixture.fixtureNumber}` }] : []),
+          ...(settings.showFixtureId ? [{ role: 'number' as const, text: numberText(fixture) }] : []),
           { role: 'height', text: hung.fronts.notes.get(fixture.id) ?? '' },
         ],
         side: isBoom ? 'beside' : isOnFloor || hung.bodies.get(fixture.id) === 'up' ? 'above' : 'below',

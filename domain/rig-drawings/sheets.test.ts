@@ -152,6 +152,13 @@ describe('a rigger finds every lamp', () => {
     expect(numbersOf(sheetOf(show, 'whole-rig-plan').svg).map(([, , , text]) => text)).toEqual(['#1 U1/41 + U3/5']);
   });
 
+  it('by what the office calls it too, at its label and in the schedule', () => {
+    const show = testRig();
+    const lamp = show.fixtures.find(({ locationId }) => locationId === 'position-2');
+    if (lamp) lamp.planId = 'L1';
+    expect(sheetOf(show, 'position-2').svg.split(`#${lamp?.fixtureNumber} (L1)`)).toHaveLength(3);
+  });
+
   it('whole, where the number of its neighbour just has its place between them', () => {
     const outlines = [20, 25.13].map((x) => ({ x, y: 20, width: 2, height: 2 }));
     const lamps = outlines.map((outline, place) => ({
