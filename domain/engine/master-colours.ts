@@ -10,7 +10,7 @@ import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
 import { cueColumns, cueValue } from './cue-columns';
 import { pixelLayerMasterFactor, resolveMasterLevel } from './masters';
-import { unmixedColour } from './palette-values';
+import { readyColour, unmixedColour } from './palette-values';
 
 /** The colour that a colour master pulls toward, and how strongly it may (0..1). */
 export interface MasterColour {
@@ -49,7 +49,10 @@ function findPaletteColour(show: Show, paletteId: string): string | undefined {
   if (palette?.type !== 'colour' && palette?.type !== 'all') return undefined;
   const { targets } = cueColumns(palette.values);
   for (const target of targets) {
-    const colour = mixedColour(palette.values, target) ?? unmixedColour(show, palette.values, target);
+    const colour =
+      readyColour(show, palette.values, target) ??
+      mixedColour(palette.values, target) ??
+      unmixedColour(show, palette.values, target);
     if (colour) return rgbPercentToHex(colour.red, colour.green, colour.blue);
   }
   return targets.length > 0 ? '#ffffff' : undefined;

@@ -1,4 +1,5 @@
 import type { RgbPercent } from '../core/colour';
+import { isColourMixKey, isSubtractiveKey } from '../fixtures/attributes';
 import { findHueMix, hueMixColour } from '../fixtures/hue';
 import { colourFromDmx } from '../fixtures/wheel-light';
 import type { CueValue, CueValues } from '../records/cues';
@@ -22,9 +23,21 @@ export function resolvePaletteValue(
 
 /** The colour that a target gets where no emitters or filters are mixed: from hue and saturation, or from its wheels. */
 export function unmixedColour(show: Show, values: CueValues, targetId: string): RgbPercent | undefined {
+  const { attributes, read } = heldBy(show, values, targetId);
+  const hueMix = findHueMix(attributes);
+  return colourFromDmx(attributes, read, hueMix !== undefined) ?? (hueMix && hueMixColour(hueMix, read));
+}
+
+/** A ready-made colour that stands in place of the one which a target mixes from lights. */
+export function readyColour(show: Show, values: CueValues, targetId: string): RgbPercent | undefined {
+  const { attributes, read } = heldBy(show, values, targetId);
+  const mixing = attributes.filter(({ key }) => isColourMixKey(key));
+  const isOverLights = mixing.length > 0 && !mixing.some(({ key }) => isSubtractiveKey(key));
+  return isOverLights ? colourFromDmx(attributes, read, true) : undefined;
+}
+
+function heldBy(show: Show, values: CueValues, targetId: string) {
   const held = ({ key }: Attribute) => cueValue(values, targetId, key)?.value;
   const attributes = targetAttributes(show, targetId).filter((attribute) => held(attribute) !== undefined);
-  const read = (attribute: Attribute) => held(attribute) ?? 0;
-  const hueMix = findHueMix(attributes);
-  return hueMix ? hueMixColour(hueMix, read) : colourFromDmx(attributes, read);
+  return { attributes, read: (attribute: Attribute) => held(attribute) ?? 0 };
 }

@@ -1,7 +1,7 @@
 import type { RgbPercent } from '../core/colour';
 import { colourTemperatureOfName } from '../core/colour-temperature';
 import { createRecord } from '../core/maps';
-import { unmixedColour } from '../engine/palette-values';
+import { readyColour, unmixedColour } from '../engine/palette-values';
 import { isColourMixKey } from '../fixtures/attributes';
 import { isPercentInChannelFunction } from '../fixtures/channel-functions';
 import { attributeFamily } from '../programmer/attribute-banks';
@@ -45,14 +45,13 @@ export function paletteRange({ values }: Pick<Palette, 'values'>, key: 'pan' | '
 
 /** What a palette's gel shows: the mixed colour, else that of hue or a wheel's slot, else the one that the name speaks of. */
 export function paletteSwatch({ name, values }: Pick<Palette, 'name' | 'values'>, show: Show): RgbPercent {
-  return isMixed(values) ? computePaletteColour(values) : (firstUnmixedColour(values, show) ?? namedColour(name));
+  return wholeColour(values, show) ?? (isMixed(values) ? computePaletteColour(values) : namedColour(name));
 }
 
 /** What a palette would be called by its colour; nothing when nobody can tell that. */
 export function describePaletteColour(values: CueValues, show: Show): string | undefined {
-  if (isMixed(values)) return namePaletteColour(values);
-  const colour = firstUnmixedColour(values, show);
-  if (!colour) return undefined;
+  const colour = wholeColour(values, show);
+  if (!colour) return isMixed(values) ? namePaletteColour(values) : undefined;
   const { red, green, blue } = colour;
   return namePaletteColour({ lamp: { red: { value: red }, green: { value: green }, blue: { value: blue } } });
 }
@@ -62,7 +61,9 @@ function isMixed(values: CueValues): boolean {
   return [...keys].some((key) => isColourMixKey(key) || colourTemperatureOfName(key));
 }
 
-function firstUnmixedColour(values: CueValues, show: Show): RgbPercent | undefined {
+/** A colour that is not mixed from the palette's levels. In a mixed one the first lamp tells for all. */
+function wholeColour(values: CueValues, show: Show): RgbPercent | undefined {
+  if (isMixed(values)) return readyColour(show, values, Object.keys(values)[0] ?? '');
   for (const targetId of Object.keys(values)) {
     const colour = unmixedColour(show, values, targetId);
     if (colour) return colour;

@@ -73,13 +73,11 @@ describe('the colour of a palette', () => {
     const wheel = testAttribute('wheel:colour', 1, { gdtf: { channelSets } });
     const show = testShow({
       fixtures: [testFixture('f')],
-      personalities: [testPersonality('spot', '', { attributes: [wheel] })],
+      personalities: [testPersonality('spot', '', { attributes: [wheel, testAttribute('green', 2)] })],
     });
-    expect(paletteSwatch({ name: 'X', values: valuesOf({ wheel: 5 }) }, show)).toEqual({
-      red: 20,
-      green: 0,
-      blue: 100,
-    });
+    const congo = { red: 20, green: 0, blue: 100 };
+    expect(paletteSwatch({ name: 'X', values: valuesOf({ wheel: 5 }) }, show)).toEqual(congo);
+    expect(paletteSwatch({ name: 'X', values: valuesOf({ wheel: 5, green: 100 }) }, show)).toEqual(congo);
     expect(paletteSwatch({ name: 'Open White', values: valuesOf({ other: 5 }) }, show)).toMatchObject({
       red: 100,
       blue: 100,

@@ -29,6 +29,16 @@ const shutter = (channel: number) => {
   return testAttribute('shutter:beam', channel, { gdtf: { attributeName: 'Shutter1', channelSets: sets } });
 };
 
+const wheel = (channel: number) => {
+  const slots = [
+    { label: 'No function', value: 0, dmxFrom: 0, dmxTo: 9, hex: '#ffffff' },
+    { label: 'Red', value: 4, dmxFrom: 10, dmxTo: 20, hex: '#ff0000' },
+    { label: 'Full White', value: 9, dmxFrom: 21, dmxTo: 30, hex: '#ffffff' },
+  ];
+  const channelSets = slots.map(({ hex, ...slot }) => ({ ...slot, colour: { x: 0, y: 0, luminance: 0, hex } }));
+  return testAttribute('wheel:colour', channel, { gdtf: { attributeName: 'Color1', channelSets } });
+};
+
 const types = [
   testPersonality('shuttered', '', { attributes: [testAttribute('dimmer', 1), shutter(2)] }),
   testPersonality('blinder', 'dimmer', {
@@ -44,18 +54,12 @@ const types = [
   testPersonality('hsi', 'dimmer hue:colour saturation:colour'),
   testPersonality('lamp', 'dimmer'),
   testPersonality('bar', 'dimmer', { segments: [cell('1', 2), cell('2', 5)] }),
-  testPersonality('wheel', 'dimmer', {
-    attributes: [
-      testAttribute('dimmer', 1),
-      testAttribute('wheel:colour', 2, {
-        gdtf: {
-          channelSets: [
-            { label: 'Red', dmxFrom: 10, dmxTo: 20, value: 4, colour: { x: 0, y: 0, luminance: 0, hex: '#ff0000' } },
-          ],
-        },
-      }),
-    ],
-  }),
+  testPersonality('wheel', 'dimmer', { attributes: [testAttribute('dimmer', 1), wheel(2)] }),
+  ...['red green blue', 'cyan magenta yellow', 'hue:colour saturation:colour x:beam'].map((mix) =>
+    testPersonality(`${mix.split(/\W/)[0]} and wheel`, '', {
+      attributes: [...mix.split(' ').map((key, index) => testAttribute(key, index + 1)), wheel(4)],
+    }),
+  ),
 ];
 
 function lit(personalityId: string, channels: number[]): Parameters<typeof computeFixtureDisplayColour> {
@@ -76,6 +80,12 @@ it.each([
   ['head', [255, 0, 51], 'rgb(51, 51, 51)', 'rgb(255, 255, 255)', 20],
   ['bar', [128, 255, 0, 0, 0, 0, 255], 'rgb(64, 0, 64)', 'rgb(127, 0, 127)', 50],
   ['wheel', [255, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
+  ['red and wheel', [0, 255, 0, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
+  ['red and wheel', [0, 255, 0, 25], 'rgb(255, 255, 255)', 'rgb(255, 255, 255)', 100],
+  ['red and wheel', [0, 255, 0, 0], 'rgb(0, 255, 0)', 'rgb(0, 255, 0)', 100],
+  ['red and wheel', [0, 0, 0, 0], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],
+  ['hue and wheel', [85, 255, 0, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
+  ['cyan and wheel', [255, 0, 0, 15], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],
   ['shuttered', [255, 0], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],
   ['shuttered', [255, 40], 'rgb(255, 255, 255)', 'rgb(255, 255, 255)', 100],
   ['shuttered', [255, 100], 'rgb(255, 255, 255)', 'rgb(255, 255, 255)', 100],
