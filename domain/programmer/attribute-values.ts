@@ -1,16 +1,17 @@
-import { type RgbPercent, rgbToCmyPercent } from '../core/colour';
+import { hexToRgbPercent, type RgbPercent, rgbPercentToHex, rgbToCmyPercent } from '../core/colour';
 import { createRecord, groupBy, ownValue } from '../core/maps';
 import { clampNumber } from '../core/numbers';
 import { fanValuesByDirection, type LimitedValue, shiftValuesWithinLimits } from '../core/order';
-import { cmyKeys, rgbKeys } from '../fixtures/attributes';
-import { openColourWheels } from '../fixtures/colour-wheels';
+import { cmyKeys, isColourMixKey, isSubtractiveKey, rgbKeys } from '../fixtures/attributes';
+import { isColourWheel, letsMixThrough, openColourWheels } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes, cellTargetIds, zeroWhiteAmberUv } from '../patch/attribute-targets';
 import type { Attribute } from '../records/fixture-types';
 import type { OverlapDirection } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { ProgrammerSource, ProgrammerValues } from '../records/programmer';
 import type { Show } from '../records/show';
-import { fixturePersonality } from '../show/show-index';
+import { fixturePersonality, targetFixture } from '../show/show-index';
+import { LampLight } from '../visualiser/display-colour';
 import { resolveAttributeDefinition } from './attribute-banks';
 import { type LiveValues, readLiveAttributeValue } from './live-values';
 import type { ValueChange } from './values';
@@ -187,6 +188,52 @@ export function pureColourValues(show: Show, fixtures: readonly Fixture[]): Valu
       levelAttributeValues(attributeTargets(show, alike, key), value),
     ),
   );
+}
+
+/**
+ * Makes way for an effect that brings its own colours. What a lamp shows by its white or by a wheel until then stays
+ * beneath as a mixed colour: without the effect it would be dark.
+ */
+export function makeWayForColours(present: Present, fixtures: readonly Fixture[]): ValueChange[] {
+  const { show } = present;
+  return mixingTypes(show, fixtures).flatMap(({ attributes, alike }) => {
+    const pure = Object.entries(pureColour(attributes));
+    const light = new LampLight(attributes.filter((own) => isColourMixKey(own.key) || isColourWheel(own)));
+    const coveredColour = (fixture: Fixture) => {
+      const levelsOf = (key: string) => attributeLevels(present, attributeTargets(show, [fixture], key));
+      const isPure = pure.every(([key, value]) => levelsOf(key).every((level) => Math.abs(level - value) < 0.5));
+      if (isPure) return undefined;
+      const { red, green, blue } = light.read(({ key, homeValue }) => levelsOf(key)[0] ?? homeValue);
+      return rgbPercentToHex(red, green, blue);
+    };
+    return [...groupBy(alike, coveredColour)].flatMap(([colour, same]) =>
+      colour
+        ? colourAttributeValues({ ...present, values: {} }, same, hexToRgbPercent(colour))
+        : pureColourValues(show, same),
+    );
+  });
+}
+
+/**
+ * A ready-made colour stands in place of what a lamp mixes from lights. It goes when a hand raises one of these, and with it
+ * the white that nobody has seen beneath.
+ */
+export function openReadyColours(present: Present, changes: readonly ValueChange[]): ValueChange[] {
+  const { show } = present;
+  const isRaised = ({ attribute, value }: ValueChange) =>
+    value > 0 && isColourMixKey(attribute) && !isSubtractiveKey(attribute);
+  const fixtures = new Set(changes.filter(isRaised).flatMap(({ fixtureId }) => targetFixture(show, fixtureId) ?? []));
+  const chosen = new Set(changes.map(({ attribute }) => attribute));
+  return [...fixtures].flatMap((fixture) => {
+    const attributes = allPersonalityAttributes(fixturePersonality(show, fixture));
+    const targetsOf = (key: string) => attributeTargets(show, [fixture], key);
+    const isIn = (wheel: Attribute) =>
+      attributeLevels(present, targetsOf(wheel.key)).some((level) => !letsMixThrough(wheel, level));
+    const wheels = attributes.filter((attribute) => isColourWheel(attribute) && !chosen.has(attribute.key));
+    if (attributes.some(({ key }) => isSubtractiveKey(key)) || !wheels.some(isIn)) return [];
+    const others = Object.entries(pureColour(attributes)).filter(([key]) => !chosen.has(key));
+    return others.flatMap(([key, value]) => levelAttributeValues(targetsOf(key), value));
+  });
 }
 
 /** The types that can mix any colour, with their fixtures. */

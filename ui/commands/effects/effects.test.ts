@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import { testFixture } from '../../../domain/patch/test-records';
 import { createMaster } from '../../../domain/playback/masters';
 import { accumulateEffectPhases } from '../../../domain/playback/phase-offsets';
 import type { EffectInstance } from '../../../domain/records/effects';
@@ -10,7 +11,7 @@ import { movePlaybackFader } from '../playback/faders';
 import { setMasterLevel } from '../playback/masters';
 import { recordCueToPlayback } from '../programmer/record/cue';
 import { toggleCell } from '../programmer/selection';
-import { createDesk, saidBy, select, showOf } from '../programmer/test-desk';
+import { createDesk, programmed, saidBy, select, showOf, wash } from '../programmer/test-desk';
 import { setProgrammerValues } from '../programmer/values';
 import { keepEffectPhases } from '../watchers/effect-phases';
 import { convertEffectToCustom, updateEffect, updateEffectParameters, updateEffectRun } from './edit';
@@ -67,6 +68,32 @@ test('it moves around the middle of what the lamps show', async () => {
   expect(effectOf(app, start(app)).parameters.baseValues).toEqual({ pan: 0 });
   select(app, '2');
   expect(effectOf(app, startEffect(app, 'pan-sweep')).parameters.baseValues).toEqual({ pan: 0.5 });
+});
+
+test.each([
+  ['rests in white', {}, { red: 100, green: 100, blue: 100 }],
+  ['stands in a ready-made red', { wheel: 30 }, { red: 100, green: 0, blue: 0 }],
+  ['stands in a mixed green', { green: 100, white: 0 }, { green: 100 }],
+])('its colours are seen on a lamp that %s, which has that beneath; undo brings it back', (_, held, beneath) => {
+  const app = createDesk((show) => {
+    show.personalities.push(wash);
+    show.fixtures = [testFixture('wash', { personalityId: 'wash' })];
+  });
+  setProgrammerValues(
+    app,
+    Object.entries(held).map(([attribute, value]) => ({ fixtureId: 'wash', attribute, value })),
+  );
+  app.clock.advance(1000);
+  select(app, 'wash');
+  const before = programmed(app);
+  startEffect(app, 'pulse');
+  expect(programmed(app), 'a level effect leaves colours alone').toEqual(before);
+  app.clock.advance(1000);
+  startEffect(app, 'rainbow-colour-scroll');
+  const levels = Object.entries({ ...beneath, white: 0, wheel: 0 }).map(([key, value]) => [`wash ${key}`, value]);
+  expect(programmed(app)).toEqual(Object.fromEntries(levels));
+  undoShow(app);
+  expect([programmed(app), showOf(app).effects.length]).toEqual([before, 1]);
 });
 
 test('a pause costs no time, and a new way to run starts afresh', () => {

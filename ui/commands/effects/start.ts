@@ -4,8 +4,10 @@ import { clampNumber, meanOf } from '../../../domain/core/numbers';
 import { effectDrivenAttributes, findEffectDefinition } from '../../../domain/effects/library';
 import { normaliseEffectParameters } from '../../../domain/effects/parameters';
 import { lampTarget, percentToEffectValue } from '../../../domain/effects/targets';
-import { isColourMixKey, needsVirtualDimmer } from '../../../domain/fixtures/attributes';
+import { outputKeys } from '../../../domain/engine/effect-outputs';
+import { isColourMixKey, needsVirtualDimmer, rgbKeys } from '../../../domain/fixtures/attributes';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
+import { makeWayForColours } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder, selectedTargetsOf } from '../../../domain/programmer/selection';
 import type { EffectDefinition, EffectInstance, EffectParameters, SyncMode } from '../../../domain/records/effects';
 import type { Personality } from '../../../domain/records/fixture-types';
@@ -15,6 +17,8 @@ import type { App } from '../../app/app';
 import { latestOutput } from '../../app/output/latest-output';
 import { updateShow } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
+import { presentOf } from '../programmer/present';
+import { takeValues } from '../programmer/values';
 
 /** Starts an effect of the library on the selected fixtures. Answers with its id, or says why it did not start. */
 export function startEffect(
@@ -56,7 +60,11 @@ export function startEffect(
     enabled: true,
     startedAt: now,
   };
-  updateShow(app, ({ effects }) => effects.push(effect), `Start ${definition.name}`);
+  const label = `Start ${definition.name}`;
+  updateShow(app, ({ effects }) => effects.push(effect), label);
+  const bringsColours = rgbKeys.every((key) => outputKeys(effect).includes(key));
+  const cleared = bringsColours ? makeWayForColours(presentOf(app), fixtures) : [];
+  if (cleared.length > 0) takeValues(app, cleared, label, { history: false });
   app.output.setState({ clockNow: now });
   const changed = Object.keys(parameters).length > 0 && { parameters };
   recordMacroAction(app, 'effect.start', { definitionId, syncMode, bpm, ...changed });

@@ -20,7 +20,7 @@ import { keepHighlightSelected, stepHighlight, toggleHighlight } from './highlig
 import { includePalette } from './include';
 import { locateFixtures } from './locate';
 import { toggleCell } from './selection';
-import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf, testPalette } from './test-desk';
+import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf, testPalette, wash } from './test-desk';
 import { clearProgrammerAttribute, setProgrammerValues, whileDragging } from './values';
 
 describe('values set by hand', () => {
@@ -80,9 +80,9 @@ describe('values set by hand', () => {
 
   it('are a whole colour, also of lamps that rest lit, whether somebody presses or takes hold of the mark', () => {
     const resting = (key: string, channel: number) => ({ ...testAttribute(key, channel), homeValue: 100 });
-    const wash = testPersonality('wash', '', { attributes: ['red', 'green', 'blue', 'white', 'lime'].map(resting) });
+    const lit = testPersonality('wash', '', { attributes: ['red', 'green', 'blue', 'white', 'lime'].map(resting) });
     const app = createDesk((show) => {
-      show.personalities.push(wash);
+      show.personalities.push(lit);
       for (const id of ['wash', 'white']) show.fixtures.push(testFixture(id, { personalityId: 'wash' }));
     });
     select(app, 'wash');
@@ -99,6 +99,20 @@ describe('values set by hand', () => {
     holdColour(app)({ red: 5, green: 0, blue: 0 });
     const untouched = { 'white red': 0, 'white green': 0, 'white blue': 0 };
     expect(programmed(app)).toEqual({ ...blue, 'wash red': 25, ...untouched });
+  });
+
+  it('show the light that a hand raises, where a ready-made colour stood in its place', () => {
+    const app = createDesk((show) => {
+      show.personalities.push(wash);
+      show.fixtures.push(testFixture('wash', { personalityId: 'wash' }));
+    });
+    select(app, 'wash');
+    setAttribute(app, 'green', 50);
+    setAttribute(app, 'wheel', 30);
+    setAttribute(app, 'green', 0);
+    expect(programmed(app)).toEqual({ 'wash green': 0, 'wash wheel': 30 });
+    moveAttribute(app, 'blue', 70, whenTyped);
+    expect(programmed(app)).toEqual({ 'wash green': 0, 'wash blue': 70, 'wash wheel': 0, 'wash white': 0 });
   });
 
   it('go to all when they are typed, and one of them would hold the others or it is typed twice', () => {

@@ -14,6 +14,23 @@ const bar = testPersonality('bar', '', {
   segments: ['a', 'b'].map((id, index) => ({ id, name: id, attributes: [testAttribute('red', index + 1)] })),
 });
 
+/** Rests in white, and has a ready-made red at 20 to 40 of its "wheel". */
+export const wash = testPersonality('wash', '', {
+  attributes: [
+    ...['red', 'green', 'blue'].map((key, index) => testAttribute(key, index + 1)),
+    { ...testAttribute('white', 4), homeValue: 100 },
+    testAttribute('wheel:colour', 5, {
+      gdtf: {
+        attributeName: 'Color1',
+        channelSets: [
+          { label: 'No function', value: 0, dmxFrom: 0, dmxTo: 50 },
+          { label: 'Red', value: 20, dmxFrom: 51, dmxTo: 102, colour: { x: 0, y: 0, luminance: 0, hex: '#ff0000' } },
+        ],
+      },
+    }),
+  ],
+});
+
 export function createDesk(setUp: (show: Show) => void = () => {}): TestApp {
   const app = createTestApp();
   app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: [...fixtureLibrary, spot, bar] }));

@@ -1,11 +1,13 @@
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { attributeLabel } from '../../../domain/programmer/attribute-banks';
+import { openReadyColours } from '../../../domain/programmer/attribute-values';
 import { setValues, type ValueChange, ValueEdit } from '../../../domain/programmer/values';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { cancelProgrammerFade, type ProgrammerChangeOptions, updateProgrammer } from '../../app/programmer-changes';
 import { recordMacroAction } from '../actions/recording';
 import { noteLeftValues } from '../playback/left-values';
+import { presentOf } from './present';
 
 /** What goes on while a finger moves: no step of it can be undone by itself. */
 export const whileDragging: ProgrammerChangeOptions = { history: false, undo: false };
@@ -18,18 +20,28 @@ export function setProgrammerValues(
 ): void {
   const valid = changes.filter(({ value }) => isFiniteNumber(value));
   if (valid.length === 0) return;
-  const { values } = app.programmer.getState().live;
-  const next = setValues(app.show.getState().show, values, valid, app.clock.now());
-  const recipe = (programmer: { values: typeof next }) => {
-    programmer.values = next;
-  };
-  updateProgrammer(app, recipe, labelOf(app, valid), options);
+  takeValues(app, [...openReadyColours(presentOf(app), valid), ...valid], labelOf(app, valid), options);
   const updates = valid.map(({ fixtureId, attribute, value }) => ({
     fixtureId,
     attribute,
     value: { mode: 'absolute', value },
   }));
   recordMacroAction(app, 'programmer.values.set', { updates });
+}
+
+/** For what brings values along with something else that the operator does. */
+export function takeValues(
+  app: App,
+  changes: readonly ValueChange[],
+  label: string,
+  options?: ProgrammerChangeOptions,
+): void {
+  const { values } = app.programmer.getState().live;
+  const next = setValues(app.show.getState().show, values, changes, app.clock.now());
+  const recipe = (programmer: { values: typeof next }) => {
+    programmer.values = next;
+  };
+  updateProgrammer(app, recipe, label, options);
 }
 
 function labelOf(app: App, changes: readonly ValueChange[]): string {
