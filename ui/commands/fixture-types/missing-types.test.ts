@@ -3,12 +3,15 @@ import { bytesToBase64, bytesToDataUrl } from '../../../domain/core/bytes';
 import { readGdtfFile } from '../../../domain/gdtf/archive';
 import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
 import { testGdtf } from '../../../domain/gdtf/test-file';
+import { testLayer, testMvr } from '../../../domain/mvr/test-rig';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import type { PersonalityReference } from '../../../domain/records/fixture-types';
 import { createTestApp, fakeBridge, settle, type TestApp } from '../../app/testing';
 import { loneWindow } from '../../app/window-context';
+import { importMvrIntoShow } from '../scene/import-mvr';
 import { dismissMissingTypes, fetchMissingTypes, followMissingTypes, missingTypes } from './missing-types';
 import { refreshOlderImports } from './older-imports';
+import { savePersonalities } from './save';
 
 const file = testGdtf({
   modes: [
@@ -106,6 +109,46 @@ it('tries again after a login, and drops what belongs to a show that was closed'
   expect(downloads).toEqual([7, 7]);
   expect(missing()).toMatchObject({ types: [{ id: 'b' }], isDismissed: false, isFetching: false });
   expect(app.show.getState().fixtureLibrary.some(({ sourceType }) => sourceType === 'gdtf')).toBe(false);
+});
+
+it('gives lamps that a plan brought without their type what the library gets', async () => {
+  const { app, missing } = createDesk();
+  const lamp = (id: number, type: string, address = '') =>
+    `<Fixture uuid="${id}" name="Head ${id}"><FixtureID>${id}</FixtureID>${type}<Addresses><Address>${address}</Address></Addresses></Fixture>`;
+  const spot = '<GDTFSpec>Acme@Acme@Big_Spot.gdtf</GDTFSpec><GDTFMode>extended</GDTFMode>';
+  const other = '<GDTFSpec>BS-2.gdtf</GDTFSpec><GDTFMode>Extended</GDTFMode>';
+  const lamps = [lamp(1, spot, '2.10'), lamp(2, spot, '2.10'), lamp(3, spot), lamp(4, spot), lamp(5, other, '2.20')];
+  const plan = new File([testMvr({ layers: testLayer(lamps.join('')) }) as BlobPart], 'plan.mvr');
+  await importMvrIntoShow(app, plan);
+  const rows = () =>
+    app.show.getState().show.fixtures.map((one) => [one.name, one.model, one.mode, one.universe, one.address]);
+  expect(rows()[0]).toEqual(['Head 1', 'Big Spot', 'extended', 2, 10]);
+  dismissMissingTypes(app);
+
+  const fixture = await readGdtfFile({ name: 'download.gdtf', arrayBuffer: async () => file.buffer });
+  const types = createPersonalitiesFromGdtf(fixture, ['Basic', 'Extended']);
+  savePersonalities(
+    app,
+    types.map((type) => ({ ...type, manufacturer: 'Acme Lighting', model: 'Big spot' })),
+  );
+  expect(rows()).toEqual([
+    // Two lamps of a plan can be meant to do the same.
+    ['Head 1', 'Big spot', 'Extended', 2, 10],
+    ['Head 2', 'Big spot', 'Extended', 2, 10],
+    ['Head 3', 'Big spot', 'Extended', 1, 1],
+    ['Head 4', 'Big spot', 'Extended', 1, 4],
+    ['Head 5', 'BS-2', 'Extended', 2, 20],
+  ]);
+  expect(app.status.store.getState().text).toBe(
+    'Still without a type: 5 (BS-2). If this is it, select them and press Exchange Selected. 4 fixtures had waited for this type and took it. Saved 2 personalities for Acme Lighting Big spot',
+  );
+  expect(missing()).toMatchObject({ types: [{ model: 'BS-2' }], isDismissed: true });
+
+  // The office has found out what the last one is.
+  const corrected = lamps.join('').replace('BS-2.gdtf', 'Acme@Big Spot.gdtf');
+  await importMvrIntoShow(app, new File([testMvr({ layers: testLayer(corrected) }) as BlobPart], 'plan.mvr'));
+  expect(rows()[4]).toEqual(['Head 5', 'Big spot', 'Extended', 2, 20]);
+  expect(missing()).toMatchObject({ types: [], isDismissed: false });
 });
 
 it('reads older imports again from their files, and keeps what was changed by hand', async () => {

@@ -1,7 +1,8 @@
 import { arraysEqual } from '../../../domain/core/identity';
-import { messageOf, normaliseIdentityText } from '../../../domain/core/text';
+import { counted, messageOf, normaliseIdentityText } from '../../../domain/core/text';
 import { mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
 import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
+import { takePlannedTypes } from '../../../domain/mvr/planned-types';
 import {
   collectUsedPersonalityIds,
   listMissingPersonalities,
@@ -10,12 +11,15 @@ import {
 } from '../../../domain/patch/used-types';
 import type { Personality, PersonalityReference } from '../../../domain/records/fixture-types';
 import type { ParsedGdtfFixture } from '../../../domain/records/gdtf';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
 import { createStore } from '../../app/store';
+import type { ShowState } from '../../app/stores/show';
 import { isPrimary } from '../../app/window-context';
+import { numbersOf } from '../scene/lamp-notes';
 import { readShareRevision } from './share-file';
 
 // A show file names its fixture types only. On another computer some of them may be in no library: they are fetched from
@@ -52,16 +56,20 @@ interface Search {
 
 const searches = perApp((): { current: Search } => ({ current: { showId: '', tried: new Set(), files: new Map() } }));
 
+/** The show with what the library has for it. */
+const restoreTypes = (show: Show, library: readonly Personality[]): Show =>
+  takePlannedTypes(relinkFixturePersonalities(resolveShowPersonalities(show, library), library), library);
+
 /** Gives the show what the library has, and finds out what it still lacks. */
 export function followMissingTypes(app: App): () => void {
   let known: readonly unknown[] = [];
   const look = () => {
     const { show, fixtureLibrary } = app.show.getState();
     if (!isPrimary(app) || !app.window.getState().fixtureLibraryLoaded) return;
-    const { personalities, personalityReferences } = show;
+    const { personalities, personalityReferences, mvrScene } = show;
     // Every press on a fixture brings other fixtures, which are of the same types.
     const used = [...collectUsedPersonalityIds(show)];
-    const inputs = [show.id, personalities, personalityReferences, fixtureLibrary, ...used];
+    const inputs = [show.id, personalities, personalityReferences, mvrScene, fixtureLibrary, ...used];
     if (arraysEqual(inputs, known)) return;
     known = inputs;
     if (searches(app).current.showId !== show.id) {
@@ -70,9 +78,7 @@ export function followMissingTypes(app: App): () => void {
     }
     const present = byId(personalities);
     const isComplete = used.every((id) => present.has(id));
-    const resolved = isComplete
-      ? show
-      : relinkFixturePersonalities(resolveShowPersonalities(show, fixtureLibrary), fixtureLibrary);
+    const resolved = isComplete ? show : restoreTypes(show, fixtureLibrary);
     const types = isComplete ? [] : listMissingPersonalities(resolved, fixtureLibrary);
     if (types.length > 0 || missingTypes(app).getState().types.length > 0) missingTypes(app).setState({ types });
     if (resolved !== show) app.show.setState({ show: resolved, lastChange: 'cleanup' });
@@ -86,6 +92,30 @@ export function followMissingTypes(app: App): () => void {
   return () => {
     for (const stop of stops) stop?.();
   };
+}
+
+/**
+ * What new types in the library mean for the lamps that lacked theirs: some have it now, and for others somebody has to say
+ * whether it is one of these.
+ */
+export function noteWaitingLamps(former: Pick<ShowState, 'show' | 'fixtureLibrary'>, library: Personality[]): string[] {
+  const waiting = (show: Show, types: readonly Personality[]) => {
+    const missing = new Set(listMissingPersonalities(show, types).map(({ id }) => id));
+    return show.fixtures.filter(({ personalityId }) => missing.has(personalityId));
+  };
+  const before = waiting(former.show, former.fixtureLibrary);
+  if (before.length === 0) return [];
+  const still = waiting(restoreTypes(former.show, library), library);
+  const restored = before.length - still.length;
+  const models = [...new Set(still.map(({ model }) => model))].join(', ');
+  return [
+    ...(still.length > 0
+      ? [
+          `Still without a type: ${numbersOf(still, 4)} (${models}). If this is it, select them and press Exchange Selected`,
+        ]
+      : []),
+    ...(restored > 0 ? [`${counted(restored, 'fixture')} had waited for this type and took it`] : []),
+  ];
 }
 
 /** For this show only. */

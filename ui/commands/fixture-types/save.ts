@@ -15,6 +15,7 @@ import { cancelProgrammerFade, setProgrammer } from '../../app/programmer-change
 import { updateShow } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
 import { patchForm, setAutoAddress } from '../patch/patch-form';
+import { noteWaitingLamps } from './missing-types';
 
 /** The library takes no type without a name, and none that does nothing. */
 export const canBeSaved = (personality: Personality) =>
@@ -24,13 +25,13 @@ export const canBeSaved = (personality: Personality) =>
 export function savePersonalities(app: App, personalities: Personality[]): boolean {
   const [first] = personalities;
   if (!first || !personalities.every(canBeSaved)) return false;
-  const { fixtureLibrary: former } = app.show.getState();
-  const stored = byId(former);
+  const former = app.show.getState();
+  const stored = byId(former.fixtureLibrary);
   const saved = shareFixtureTypeMedia(personalities).map((personality) =>
     buildCellLayout(keepEditorMark(personality, stored.get(personality.id))),
   );
   unmarkLibraryPersonalitiesDeleted(app.storage, saved);
-  const taken = [...withNewestData(former, saved), ...saved];
+  const taken = [...withNewestData(former.fixtureLibrary, saved), ...saved];
   app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, taken) }));
 
   shareSavedTypes(app, taken);
@@ -58,7 +59,8 @@ export function savePersonalities(app: App, personalities: Personality[]): boole
   // The dialog that asked for the type shows where its fixtures will go.
   setAutoAddress(app, form.getState().autoAddress);
   const name = `${first.manufacturer} ${first.model}`;
-  app.status.say(saved.length === 1 ? `Saved fixture type ${name}` : `Saved ${saved.length} personalities for ${name}`);
+  const said = saved.length === 1 ? `Saved fixture type ${name}` : `Saved ${saved.length} personalities for ${name}`;
+  app.status.say([...noteWaitingLamps(former, library), said].join('. '));
   return true;
 }
 

@@ -15,6 +15,7 @@ import { installPackagedFixtureTypes } from '../../app/files/fixture-library';
 import { readMvr } from '../../app/files/mvr-files';
 import { updateShowInSlices } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
+import { missingTypes } from '../fixture-types/missing-types';
 import { forgetFixtures, removeFixtures } from '../modes/delete/fixtures';
 import { removeGroups, removePatchLocations } from '../modes/delete/remove';
 import { lampNotes } from './lamp-notes';
@@ -27,6 +28,8 @@ export async function importMvrIntoShow(app: App, file: File): Promise<void> {
     const read = await readMvr(app, file);
     const former = app.show.getState().show;
     await onImportMvr(app, read);
+    // Whoever imports a plan again may do so because of lamps without a type.
+    missingTypes(app).setState({ isDismissed: false });
     const { show } = app.show.getState();
     const gone = goneObjects(former.sceneObjects, show.sceneObjects).length;
     const { scene, showObjects, fixtures, types } = read;

@@ -189,7 +189,11 @@ function placesIn(show: Show) {
 const mostRuns = 8;
 
 /** "101, 103, 201-209", or "101, 211-219 (was 201-209)" with what they were before. */
-function numbersOf(lamps: readonly Fixture[], most = lamps.length, formerNumber?: (lamp: Fixture) => number): string {
+export function numbersOf(
+  lamps: readonly Fixture[],
+  most = lamps.length,
+  formerNumber?: (lamp: Fixture) => number,
+): string {
   const runs: { from: number; to: number; before: number; count: number }[] = [];
   for (const lamp of lamps.toSorted((a, b) => a.fixtureNumber - b.fixtureNumber)) {
     const number = lamp.fixtureNumber;
