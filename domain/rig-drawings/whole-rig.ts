@@ -48,15 +48,24 @@ function measureWholeRig(show: RigShow, objects: readonly SceneObject[]) {
     ...[start, end],
     ...[-radius, radius].map((way) => ({ x, z: centreZ + way })),
   ]);
-  const [minX, maxX] = extentOf([
-    ...[-1, 1, ...placed.map(({ world }) => world.x), ...ends.map(({ x }) => x)],
+  const [minX, maxX] = roomFor([
+    ...placed.map(({ world }) => world.x),
+    ...ends.map(({ x }) => x),
     ...boxes.flatMap((box) => [box.minX, box.maxX]),
   ]);
-  const [minZ, maxZ] = extentOf([
-    ...[-1, 1, ...placed.map(({ world }) => world.z), ...ends.map(({ z }) => z)],
+  const [minZ, maxZ] = roomFor([
+    ...placed.map(({ world }) => world.z),
+    ...ends.map(({ z }) => z),
     ...boxes.flatMap((box) => [box.minZ, box.maxZ]),
   ]);
   return { placed, positions, boxes, minX, maxX, minZ, maxZ };
+}
+
+/** At least two metres, wherever on the plan the rig is. */
+function roomFor(places: readonly number[]): [number, number] {
+  const [low, high] = places.length > 0 ? extentOf(places) : [0, 0];
+  const middle = (low + high) / 2;
+  return [Math.min(low, middle - 1), Math.max(high, middle + 1)];
 }
 
 export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
