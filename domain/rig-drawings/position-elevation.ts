@@ -20,7 +20,7 @@ import { drawLampNumbers, lampNumberHeight } from './lamp-numbers';
 import { drawGdtfModel, gdtfModelOutline } from './model-drawing';
 import { fromBehind, heightOfMost } from './placed-fixtures';
 import { describePosition } from './places-on-stage';
-import { describeHanging } from './rigging-notes';
+import { describeHanging, noteOnOwnHeights } from './rigging-notes';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { viewpointOf } from './stage-sides';
@@ -169,7 +169,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     notes: [
       ...describePosition(show, position, hung),
       hung.fronts.sentence ?? '',
-      ...(isBoom || ends ? noteOnHeights(show) : []),
+      ...(ends ? noteOnHeights(show) : noteOnOwnHeights(show, position, hung)),
     ].filter(Boolean),
     extent: { left, right, low: bottom, high: top },
     clipId: clipIdOf('drawing-elevation-clip', id),

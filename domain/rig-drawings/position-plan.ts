@@ -6,14 +6,13 @@ import { isThere } from '../stage/steel';
 import { isFloorLayoutType } from '../stage/trusses';
 import { freePlaces, nameWriter } from './free-places';
 import { lengthOnPlan, withEnds } from './hanging-positions';
-import { noteOnHeights } from './heights';
 import { hangLamps } from './hung-lamps';
 import { fixtureLabelLines } from './labels';
 import { drawLampLabels, labelAreaIn } from './lamp-labels';
 import { drawLampNumbers } from './lamp-numbers';
 import { describePosition } from './places-on-stage';
 import { buildPositionElevationSheet } from './position-elevation';
-import { createLampNotes, describeHanging } from './rigging-notes';
+import { createLampNotes, describeHanging, noteOnOwnHeights } from './rigging-notes';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
@@ -149,7 +148,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     notes: [
       ...describePosition(show, position, hung),
       hung.fronts.sentence ?? '',
-      ...(isBoom ? noteOnHeights(show) : []),
+      ...noteOnOwnHeights(show, position, hung),
     ].filter(Boolean),
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,

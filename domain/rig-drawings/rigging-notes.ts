@@ -10,7 +10,7 @@ import { heightOverFloor } from '../stage/stands';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { HangingPlace } from './fixture-lists';
 import { isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
-import { heightText, isBelowZero, metresText } from './heights';
+import { heightText, isBelowZero, isOverHall, metresText, noteOnHeights } from './heights';
 import { type HungLamps, measuredFrom } from './hung-lamps';
 import { placeOfFoot, placeOnStage } from './places-on-stage';
 
@@ -57,6 +57,18 @@ const lowestStand = 0.5;
 function heightOfStand(show: Pick<Show, 'sceneObjects'>, { x, z, elevation }: PlacedFixture['world']): string[] {
   const isLifted = heightOverFloor(show.sceneObjects, { x, y: elevation, z }) > lowestStand;
   return isLifted || isBelowZero(elevation) ? [heightText(show, elevation)] : [];
+}
+
+/** For the sheet of a position: over the stage nobody measures the height of a truss from the hall. */
+export function noteOnOwnHeights(
+  show: Pick<Show, 'sceneObjects'>,
+  position: PatchLocation,
+  { geometry: { centreX: x, centreZ: z }, placed, elsewhere, truss }: HungLamps,
+): string[] {
+  const onStands = placed.filter(({ fixture, world }) => !elsewhere.has(fixture.id) && world.elevation > lowestStand);
+  const lifted = isFloorLayoutType(position.layoutType) ? onStands.map(({ world }) => world) : [];
+  const things = truss?.isDrawn ? [...truss.ends, { x, z }] : lifted;
+  return isBoom(position) || things.some((thing) => isOverHall(show, thing)) ? noteOnHeights(show) : [];
 }
 
 /** What the list says of lamps that aren't there yet, in place of a hanging point. */

@@ -558,9 +558,9 @@ it.each([
   ['neither', -0.9, 0.3, 'above plan zero', 'below plan zero', 'above plan zero: from the hall floor, add 0.90'],
 ])('says from where its heights count: %s', (_, floor, stage, from, below, note) => {
   const boom = { name: 'Boom', layoutType: 'vertical-boom', lengthMeters: 4, z: 0, height: 2 } as const;
-  const truss = { name: 'Truss', layoutType: 'straight-truss', lengthMeters: 8, z: 5, height: 6 } as const;
+  const truss = { name: 'Truss', layoutType: 'straight-truss', lengthMeters: 6, z: 5, height: 6 } as const;
   const lamps = [{ name: 'Lamp', type: 'profile', count: 1, spread: 0 }] as const;
-  const show = testRig([boom, truss].map((position) => ({ ...position, lamps })));
+  const show = testRig([boom, truss, { ...truss, z: 1 }].map((position) => ({ ...position, lamps })));
   const plate = (name: string, kind: string, width: number, top: number) => ({
     ...{ id: name, name, kind, dimensions: { width, height: 0.1, depth: width } },
     matrix: turnedMatrix({ x: 0, y: top - 0.1, z: 0 }, 0),
@@ -571,13 +571,15 @@ it.each([
     plate('Deck', 'stage', 8, stage),
   ];
   show.sceneObjects = [...show.sceneObjects.filter(({ kind }) => kind === 'truss'), ...normaliseSceneObjects(plates)];
-  const [whole, plan, elevation, level] = [
+  const [whole, plan, elevation, ...trusses] = [
     ...[sheetOf(show, 'whole-rig-elevation'), sheetOf(show, 'position-1'), sheetOf(show, 'position-1', 'vertical')],
-    sheetOf(show, 'position-2', 'vertical'),
+    ...[sheetOf(show, 'position-2'), sheetOf(show, 'position-2', 'vertical'), sheetOf(show, 'position-3')],
   ].map(({ svg }) => ({ svg, note: /Heights are ([^<]+?) m(?= ·|<)/.exec(svg)?.[1] }));
   expect(whole?.svg).toContain(`>TRIM 6.00 m ${from} · Truss<`);
   expect(plan?.svg.split(`>2.00 m ${from}<`)).toHaveLength(3);
-  expect([whole, plan, elevation, level].map((sheet) => sheet?.note)).toEqual([note, note, note, undefined]);
+  expect([whole, plan, elevation].map((sheet) => sheet?.note)).toEqual([note, note, note]);
+  // The last one hangs over the deck.
+  expect(trusses.map((sheet) => sheet.note)).toEqual([note, note, undefined]);
   for (const { fixtures } of show.visualiserLayouts) {
     Object.assign(fixtures['lamp-1'] ?? {}, { position3D: { x: 0, y: -0.4, z: 0 } });
   }

@@ -9,7 +9,7 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { activePlacements } from '../stage/shown-layout';
 import { steelOfLocation } from '../stage/steel';
-import { floorBelowZero, heightText } from './heights';
+import { floorBelowZero, floorsOf, heightText } from './heights';
 import { measuredFrom, stagesOf } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
@@ -89,7 +89,7 @@ export function rigSheetFingerprint(show: RigShow, positionId: string): string {
     }),
     wholeRig ? listMark(show.patchLocations) : position && recordMark(position),
     ...drawingSceneObjects(show, positionId).map(objectMark),
-    ...(position ? [...measuredFrom(show, position), ...stagesOf(show)] : []).map(objectMark),
+    ...(position ? [...measuredFrom(show, position), ...stagesOf(show), ...floorsOf(show)] : []).map(objectMark),
     ...(position ? [position] : show.patchLocations).flatMap((one) => steelOfLocation(show, one)).map(objectMark),
     listMark(show.powerSources),
     heightText(show, floorBelowZero(show)),
