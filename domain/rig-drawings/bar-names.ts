@@ -12,6 +12,8 @@ export interface BarLine {
   right: number;
   y: number;
   endY: number;
+  /** To its edges, where it isn't as thick as others. */
+  half?: number;
 }
 
 /** A line from a bar to a name that isn't beside it: first to the side, then up or down. */
@@ -71,11 +73,12 @@ function startsAlong({ left, right }: BarLine, width: number): number[] {
 }
 
 function placesBeside(line: BarLine, width: number): TextPlace[] {
+  const { half = halfBar } = line;
   const along = startsAlong(line, width).flatMap((x): TextPlace[] => {
     const [high, low] = extentOf([heightAt(line, x), heightAt(line, x + width)]);
     return [
-      [x, high - halfBar - gap - 0.2 * fontSize],
-      [x, low + halfBar + gap + 0.8 * fontSize],
+      [x, high - half - gap - 0.2 * fontSize],
+      [x, low + half + gap + 0.8 * fontSize],
     ];
   });
   const ends: TextPlace[] = [
@@ -87,7 +90,7 @@ function placesBeside(line: BarLine, width: number): TextPlace[] {
 
 /** Straight on, then up or down between lamps, and last around the ends of other bars; the shortest of each first. */
 function leadsFrom(line: BarLine, width: number): Lead[] {
-  const { left, right, y, endY } = line;
+  const { left, right, y, endY, half = halfBar } = line;
   const lengths = Array.from({ length: 18 }, (_, step) => 5 + 2 * step);
   const level = lengths.flatMap((length) => [
     { x: right, y: endY, across: length, down: 0 },
@@ -95,7 +98,7 @@ function leadsFrom(line: BarLine, width: number): Lead[] {
   ]);
   const upright = lengths.flatMap((length) =>
     startsAlong(line, width).flatMap((x) =>
-      [-1, 1].map((way) => ({ x, y: heightAt(line, x) + way * halfBar, across: 0, down: way * length })),
+      [-1, 1].map((way) => ({ x, y: heightAt(line, x) + way * half, across: 0, down: way * length })),
     ),
   );
   const around = lengths.flatMap((length) =>

@@ -249,6 +249,19 @@ it('draws a boom from where its steel begins, and says where that is when it han
   expect(said(box('tower', 'platform', 2, 1.9, 0))).toEqual([false, false]);
 });
 
+it('leads from a boom to its name on the plan, where trusses leave no room beside it', () => {
+  const lamps = [{ name: 'Lamp', type: 'spot' as const, count: 1, spread: 0 }];
+  const truss = { layoutType: 'straight-truss' as const, lengthMeters: 12, height: 6, lamps };
+  const tower = { name: 'Tower', layoutType: 'vertical-boom' as const, lengthMeters: 4, z: 0, height: 2, lamps };
+  const show = testRig([{ ...truss, name: 'Downstage', z: 0.2 }, tower, { ...truss, name: 'Upstage', z: -0.2 }]);
+  const { svg } = sheetOf(show, 'whole-rig-plan');
+  const [downstage = 0, foot] = Array.from(svg.matchAll(/data-centre-y="([\d.]+)"/g), ([, y]) => Number(y));
+  const [, from, name] =
+    /"dimension-line" d="M[\d.]+ ([\d.]+)[^>]+><text x="[\d.]+" y="([\d.]+)"[^>]+>Tower</.exec(svg) ?? [];
+  expect(Number(from)).toBe(foot);
+  expect(Number(name)).toBeLessThan(downstage - 3);
+});
+
 it('writes the name of a truss where no height crosses it', () => {
   // The boom leaves no room for the height on its side of the truss, and the lamps none for the name over and under it.
   const show = testRig([

@@ -9,8 +9,9 @@ import { type BoomEnds, endsOfBoom, endsOfSteel, isRigging, isThere, steelOfLoca
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { type BarLine, halfBar, writeBarName } from './bar-names';
 import { type FreePlaces, freePlaces, nameWriter } from './free-places';
-import { isBoom, type PlacedFixture, positionGeometry } from './hanging-positions';
+import { isBoom, type PlacedFixture, type PositionGeometry, positionGeometry } from './hanging-positions';
 import { floorBelowZero, heightText, noteOnHeights } from './heights';
+import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
 import { fromBehind, hasOwnHeight, heightOfMost, placeFixtures } from './placed-fixtures';
 import { levelWay } from './places-on-stage';
@@ -88,8 +89,30 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
       const booms = positions.filter(({ position }) => isBoom(position));
       const feet = booms.map(({ geometry: { centreX, centreZ } }) => footOutline(toX(centreX), toY(centreZ)));
       const lamps = drawLamps(show, placed, 'plan', { ...area, box: withinStageSides(box) }, feet);
-      const writePosition = nameWriter('elevation-label', lamps.places);
+      const trusses = positions.filter(({ position }) => isTrussLayoutType(position.layoutType));
+      const steel = trusses.flatMap(({ geometry }) => outlinesFromAbove(geometry, area));
+      const besideSteel = freePlaces(box, steel);
+      const clear: FreePlaces = {
+        ...lamps.places,
+        isFree: (wanted) => lamps.places.isFree(wanted) && besideSteel.isFree(wanted),
+      };
+      const writePosition = nameWriter('elevation-label', clear);
+      // Before the trusses, whose names have more places: beside a truss it would be that one's.
+      const namesOfBooms = booms.map(({ position }, index) => {
+        const others = [...steel, ...feet.filter((_, other) => other !== index)];
+        const foot = feet[index] as Box;
+        // Lamps hide the foot on which they hang.
+        const over = lamps.outlinesOn(position).filter((lamp) => boxesOverlap(foot, lamp, 1));
+        const [left, right] = extentOf([foot, ...over].flatMap(({ x, width }) => [x, x + width]));
+        const [top, low] = extentOf([foot, ...over].flatMap(({ y, height }) => [y, y + height]));
+        const line = { left, right, y: (top + low) / 2, endY: (top + low) / 2, half: (low - top) / 2 };
+        const write = (places: FreePlaces) =>
+          writeBarName(position.name, line, others, { places, clear: places }, writePosition);
+        // A line crosses a truss only where it has to, as from a tower under one.
+        return write(clear) || write(lamps.places);
+      });
       const names = positions.map(({ position, geometry }) => {
+        if (isBoom(position)) return '';
         const ends = [geometry.start, geometry.end].map(({ x, z }) => ({ x: toX(x), y: toY(z) }));
         const [left, right] = ends.sort((one, other) => one.x - other.x || one.y - other.y) as [Point, Point];
         const side = 1 + 0.15 * mmPerMetre;
@@ -98,7 +121,7 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
         const along = [0, 12, 24].flatMap((far) => sides.map((down) => [left.x + far, left.y + down] as const));
         return writePosition(position.name, ...along.slice(0, 2), [right.x + 1.5, right.y + 1], ...along.slice(2));
       });
-      const writeName = nameWriter('object-label', lamps.places);
+      const writeName = nameWriter('object-label', clear);
       // At its right end, where no name begins. What its two ends have to say has room on its own sheet.
       const ways = positions.map(({ position, geometry }) => {
         const { start, end } = geometry;
@@ -116,6 +139,7 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
           ...positions.map(({ position, placed: own, geometry }) =>
             drawPositionStructure(show, position, own, toX, toY, settings, geometry),
           ),
+          ...namesOfBooms,
           ...names,
           ...ways,
           lamps.drawing,
@@ -123,6 +147,23 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
         scaleBar: {},
       };
     },
+  });
+}
+
+/** What a truss covers of a plan: many small pieces, as it may be turned. */
+function outlinesFromAbove(geometry: PositionGeometry, { toX, toY, mmPerMetre }: DrawingArea): Box[] {
+  const { start, end, centreX, centreZ, radius } = geometry;
+  const half = Math.max(halfBar, 0.15 * mmPerMetre);
+  const length = radius ? 2 * Math.PI * radius : Math.hypot(end.x - start.x, end.z - start.z);
+  const pieces = Math.ceil((length * mmPerMetre) / half) || 1;
+  const pointAt = (part: number) => {
+    if (!radius) return { x: start.x + part * (end.x - start.x), z: start.z + part * (end.z - start.z) };
+    const [angle, ring] = [2 * Math.PI * part, radius - half / mmPerMetre];
+    return { x: centreX + ring * Math.cos(angle), z: centreZ + ring * Math.sin(angle) };
+  };
+  return Array.from({ length: pieces + 1 }, (_, piece) => {
+    const { x, z } = pointAt(piece / pieces);
+    return { x: toX(x) - half, y: toY(z) - half, width: 2 * half, height: 2 * half };
   });
 }
 
@@ -309,7 +350,7 @@ function drawLamps(
   view: 'plan' | 'elevation',
   { box, toX, toY, mmPerMetre }: DrawingArea,
   taken: readonly Box[] = [],
-): { drawing: string; places: FreePlaces } {
+): { drawing: string; places: FreePlaces; outlinesOn(position: PatchLocation): Box[] } {
   const types = byId(show.personalities);
   const isPlan = view === 'plan';
   const symbols = (isPlan ? placed : fromBehind(placed)).map((lamp) => {
@@ -331,7 +372,10 @@ function drawLamps(
     drawLampNumbers(alone, 'beside', settings, places, true),
     drawLampNumbers(stacked, 'stacked', settings, places),
   ];
-  return { drawing: placeFixtureSymbols(symbols) + numbers.join(''), places };
+  return {
+    ...{ drawing: placeFixtureSymbols(symbols) + numbers.join(''), places },
+    outlinesOn: (position) => symbols.flatMap((lamp) => (positionOf(lamp) === position ? [lamp.outline] : [])),
+  };
 }
 
 function trimOf({ layoutType }: PatchLocation, placed: readonly PlacedFixture[]): number {
