@@ -1,4 +1,4 @@
-import { multiplyMatrices, rotationMatrix, transformPoint } from '../core/matrix';
+import { rotationMatrix } from '../core/matrix';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject, Vector3 } from '../records/scene';
@@ -11,7 +11,6 @@ import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
 import { freePlaces, nameWriter, type WriteName } from './free-places';
 import { drawFixtureElevation, fixtureElevationSize } from './front-views';
-import type { PositionGeometry } from './hanging-positions';
 import { noteOnHeights, shortHeightText } from './heights';
 import { hangLamps } from './hung-lamps';
 import { numberText } from './labels';
@@ -35,6 +34,7 @@ import {
 import { type Box, drawLine, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, type SymbolMark, symbolOutline } from './symbols';
 import { estimateTextWidth } from './text-fit';
+import { turnObject } from './turned-stage';
 import { drawingSceneObjects } from './visibility';
 
 /** One position from the front, its lamps at their heights. */
@@ -61,7 +61,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     // The box around a ring is no wider than the ring only from its own front.
     const isRing = geometry.radius && own.length === 1;
     const turn = isRing ? rotationMatrix({ x: 0, y: sceneObjectPlacement(object).rotation, z: 0 }) : turnBack;
-    const turned = turnObject(object, turn, geometry);
+    const turned = turnObject(object, turn, { x: geometry.centreX, z: geometry.centreZ });
     // Pieces have one name together.
     return linked ? turned : { ...turned, name: index === 0 ? name : '', placeholderName: undefined };
   });
@@ -181,14 +181,6 @@ const middleOf = ({ x, y, width, height }: Box): SymbolMark => ({
   ...{ x: x + width / 2, y: y + height / 2 },
   ...{ width, height },
 });
-
-/** About the middle of its position. */
-function turnObject(object: SceneObject, turn: readonly number[], { centreX, centreZ }: PositionGeometry): SceneObject {
-  const turned = multiplyMatrices(turn, object.matrix);
-  const [x = 0, y = 0, z = 0] = object.matrix.slice(12);
-  const origin = transformPoint(turn, { x: x - centreX, y, z: z - centreZ });
-  return { ...object, matrix: [...turned.slice(0, 12), origin.x + centreX, origin.y, origin.z + centreZ, 1] };
-}
 
 interface EndHeight {
   at: Vector3;

@@ -1,5 +1,7 @@
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { buildPositionSheet } from './position-plan';
+import { rigSheetFingerprint } from './staleness';
+import { alongStage } from './turned-stage';
 import { wholeRigElevationId, wholeRigPlanId } from './visibility';
 import { buildWholeRigElevationSheet, buildWholeRigPlanSheet } from './whole-rig';
 
@@ -15,11 +17,14 @@ export function generateRigSheets(
   const wanted = new Set(positionIds);
   const isWanted = (id: string) => wanted.size === 0 || wanted.has(id);
   const drawn = new Map(show.rigDrawings.sheets.map((sheet) => [sheet.positionId, sheet.projection]));
-  return [
-    ...(isWanted(wholeRigPlanId) ? [buildWholeRigPlanSheet(show)] : []),
-    ...(isWanted(wholeRigElevationId) ? [buildWholeRigElevationSheet(show)] : []),
-    ...show.patchLocations
+  const rig = alongStage(show);
+  const sheets = [
+    ...(isWanted(wholeRigPlanId) ? [buildWholeRigPlanSheet(rig)] : []),
+    ...(isWanted(wholeRigElevationId) ? [buildWholeRigElevationSheet(rig)] : []),
+    ...rig.patchLocations
       .filter(({ id }) => isWanted(id))
-      .map((position) => buildPositionSheet(show, position, projections?.get(position.id) ?? drawn.get(position.id))),
+      .map((position) => buildPositionSheet(rig, position, projections?.get(position.id) ?? drawn.get(position.id))),
   ];
+  if (rig === show) return sheets;
+  return sheets.map((sheet) => ({ ...sheet, sourceFingerprint: rigSheetFingerprint(show, sheet.positionId) }));
 }

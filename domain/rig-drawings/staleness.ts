@@ -89,7 +89,7 @@ export function rigSheetFingerprint(show: RigShow, positionId: string): string {
     }),
     wholeRig ? listMark(show.patchLocations) : position && recordMark(position),
     ...drawingSceneObjects(show, positionId).map(objectMark),
-    ...(position ? [...measuredFrom(show, position), ...stagesOf(show), ...floorsOf(show)] : []).map(objectMark),
+    ...[...(position ? measuredFrom(show, position) : []), ...stagesOf(show), ...floorsOf(show)].map(objectMark),
     ...(position ? [position] : show.patchLocations).flatMap((one) => steelOfLocation(show, one)).map(objectMark),
     listMark(show.powerSources),
     heightText(show, floorBelowZero(show)),

@@ -1,4 +1,5 @@
 import { groupBy } from '../core/maps';
+import { rotationMatrix } from '../core/matrix';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
@@ -24,6 +25,7 @@ import {
   type ToSheet,
 } from './svg';
 import { estimateTextWidth } from './text-fit';
+import { turnFromSquare, turnObject } from './turned-stage';
 
 // What lamps hang on, and what stands around them.
 
@@ -194,6 +196,15 @@ const namePlaces = ({ x, y, width, height }: Box): TextPlace[] => [
   ...[6, 9, 12].map((down): TextPlace => [x + 1, y + down]),
 ];
 
+/** About its middle. */
+function boundsWhenSquare(object: SceneObject): WorldBox {
+  const bounds = sceneObjectWorldBounds(object);
+  const turn = turnFromSquare(object);
+  if (turn === 0) return bounds;
+  const middle = { x: (bounds.minX + bounds.maxX) / 2, z: (bounds.minZ + bounds.maxZ) / 2 };
+  return sceneObjectWorldBounds(turnObject(object, rotationMatrix({ x: 0, y: turn, z: 0 }), middle));
+}
+
 /** A piece of scenery from above. */
 export function drawSceneObjectPlan(
   object: NamedObject,
@@ -203,7 +214,7 @@ export function drawSceneObjectPlan(
   writeName: WriteName,
 ): string {
   const boxOf = (piece: SceneObject): Box => {
-    const { minX, maxX, minZ, maxZ } = sceneObjectWorldBounds(piece);
+    const { minX, maxX, minZ, maxZ } = boundsWhenSquare(piece);
     return {
       x: toX(minX),
       y: toY(maxZ),
@@ -213,11 +224,20 @@ export function drawSceneObjectPlan(
   };
   const box = boxOf(object);
   const radii = { rx: box.width / 2, ry: box.height / 2 };
+  const [middleX, middleY] = [box.x + radii.rx, box.y + radii.ry];
+  const turn = turnFromSquare(object);
+  const laid = turn === 0 ? '' : ` transform="rotate(${mm(-turn)} ${mm(middleX)} ${mm(middleY)})"`;
   const shape =
     object.properties?.shape === 'circular'
-      ? `<ellipse cx="${mm(box.x + radii.rx)}" cy="${mm(box.y + radii.ry)}" rx="${mm(radii.rx)}" ry="${mm(radii.ry)}"${boxLook(object)}/>`
-      : drawBox(box, `${boxLook(object)}${isRigging(object) ? ' stroke-dasharray="2 1"' : ''}`);
-  const name = writeName(nameOf(object), ...placesOnPieces(object, boxOf));
+      ? `<ellipse cx="${mm(middleX)}" cy="${mm(middleY)}" rx="${mm(radii.rx)}" ry="${mm(radii.ry)}"${boxLook(object)}${laid}/>`
+      : drawBox(box, `${boxLook(object)}${isRigging(object) ? ' stroke-dasharray="2 1"' : ''}${laid}`);
+  // The corners of one that is turned lie elsewhere.
+  const nameBoxOf = (piece: SceneObject): Box => {
+    const { x, y, width, height } = boxOf(piece);
+    if (turnFromSquare(piece) === 0) return { x, y, width, height };
+    return { x: x + width / 4, y: y + height / 4, width: width / 2, height: height / 2 };
+  };
+  const name = writeName(nameOf(object), ...placesOnPieces(object, nameBoxOf));
   return `<g class="scene-object scene-${svgText(object.kind)}">${shape}${name}</g>`;
 }
 

@@ -5,6 +5,7 @@ import type { SceneObject, Vector3 } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
 import { positionGeometry } from '../../../domain/rig-drawings/hanging-positions';
 import { placeOfPosition } from '../../../domain/rig-drawings/places-on-stage';
+import { alongStage } from '../../../domain/rig-drawings/turned-stage';
 import { byId } from '../../../domain/show/show-index';
 import { sceneObjectWorldBounds } from '../../../domain/stage/bounds';
 import { isFar } from '../../../domain/stage/placement';
@@ -18,6 +19,7 @@ const mostNames = 3;
 /** The trusses and booms that a later plan has moved, or put back where the crew had raised them, and those it has renamed. */
 export function trussNotes(former: Show, show: Show): PlanNote[] {
   const [endsBefore, endsNow] = [steelEndsIn(former), steelEndsIn(show)];
+  const [placeBefore, placeNow] = [placesIn(former), placesIn(show)];
   const before = byId(former.patchLocations);
   const changed = show.patchLocations.flatMap((location) => {
     const then = before.get(location.id);
@@ -28,7 +30,7 @@ export function trussNotes(former: Show, show: Show): PlanNote[] {
     const isBoom = location.layoutType === 'vertical-boom';
     const called = (changes: readonly string[]) =>
       changes.length > 0 ? `${location.name} (${changes.join('; ')})` : location.name;
-    const place = placeChanges(placeIn(former, then), placeIn(show, location));
+    const place = placeChanges(placeBefore(then), placeNow(location));
     return [{ isBoom, short: called(trim), full: called([...trim, ...place]) }];
   });
   const renamed = show.patchLocations.flatMap(({ id, name }) => {
@@ -63,8 +65,14 @@ function noteOn(about: string, changed: readonly PlanNote[]): PlanNote[] {
 }
 
 /** As the sheets say it. Steel knows its place without its lamps. */
-const placeIn = (show: Show, location: PatchLocation) =>
-  placeOfPosition(show, location, positionGeometry(show, location, []));
+function placesIn(show: Show) {
+  const rig = alongStage(show);
+  const locations = byId(rig.patchLocations);
+  return ({ id }: PatchLocation) => {
+    const location = locations.get(id);
+    return location ? placeOfPosition(rig, location, positionGeometry(rig, location, [])) : [];
+  };
+}
 
 /** "6.35 m from front edge, was 6.05 m". */
 function placeChanges(before: readonly string[], now: readonly string[]): string[] {

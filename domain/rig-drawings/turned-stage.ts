@@ -1,0 +1,76 @@
+import { groupBy, ownValue } from '../core/maps';
+import { multiplyMatrices, rotationMatrix, transformPoint } from '../core/matrix';
+import { isFiniteNumber } from '../core/numbers';
+import type { RigShow } from '../records/rig-drawings';
+import type { SceneObject } from '../records/scene';
+import type { Show } from '../records/show';
+import { sidesFromAbove } from '../stage/bounds';
+import { trimHeightOf } from '../stage/layouts';
+import { movedPlacement, sceneObjectPlacement } from '../stage/location-objects';
+import { layoutPositionFrom3D, stagePositionFrom2D } from '../stage/placement';
+import { activePlacements, shownLayout } from '../stage/shown-layout';
+import { stagesOf } from './hung-lamps';
+import { placeFixtures } from './placed-fixtures';
+
+// An office may turn a whole theatre as it lies on its site. On paper it lies as the crew sees it, along its stage.
+
+/** Degrees between the edges of a thing and those of the plan, up to 45 either way; 0 where nobody sees a difference. */
+export function turnFromSquare(object: Pick<SceneObject, 'matrix'>): number {
+  const { rotation } = sceneObjectPlacement(object);
+  const turn = rotation - 90 * Math.round(rotation / 90);
+  return Math.abs(turn) < 0.5 ? 0 : turn;
+}
+
+/** That of most of its decks. */
+function turnOfStage(show: Pick<Show, 'sceneObjects'>): number {
+  const decks = stagesOf(show)
+    .filter(({ properties }) => properties?.shape !== 'circular')
+    .map((deck) => {
+      const [width = 0, depth = 0] = sidesFromAbove(deck) ?? [];
+      return { turn: turnFromSquare(deck), area: width * depth };
+    });
+  const alike = [...groupBy(decks, ({ turn }) => Math.round(turn)).values()];
+  const areaOf = (some: typeof decks) => some.reduce((sum, { area }) => sum + area, 0);
+  const [most] = alike.sort((one, other) => areaOf(other) - areaOf(one));
+  return most?.[0]?.turn ?? 0;
+}
+
+/** About a point of the plan. */
+export function turnObject(
+  object: SceneObject,
+  turn: readonly number[],
+  { x: centreX, z: centreZ }: { x: number; z: number },
+): SceneObject {
+  const turned = multiplyMatrices(turn, object.matrix);
+  const [x = 0, y = 0, z = 0] = object.matrix.slice(12);
+  const origin = transformPoint(turn, { x: x - centreX, y, z: z - centreZ });
+  return { ...object, matrix: [...turned.slice(0, 12), origin.x + centreX, origin.y, origin.z + centreZ, 1] };
+}
+
+/** The show with its stage square on the plan, and everything else as it hangs and stands around it. */
+export function alongStage<Drawn extends RigShow>(show: Drawn): Drawn {
+  const degrees = turnOfStage(show);
+  if (degrees === 0) return show;
+  const turn = rotationMatrix({ x: 0, y: degrees, z: 0 });
+  const patchLocations = show.patchLocations.map((location) => {
+    const { visualiserX: x, visualiserY: y, visualiserRotation: rotation } = location;
+    if (!isFiniteNumber(x) || !isFiniteNumber(y)) return location;
+    const place = layoutPositionFrom3D(transformPoint(turn, stagePositionFrom2D({ x, y })));
+    const visualiserRotation = (isFiniteNumber(rotation) ? rotation : 0) - degrees;
+    return { ...location, visualiserX: place.x, visualiserY: place.y, visualiserRotation };
+  });
+  const placements = activePlacements(show);
+  const fixtures = Object.fromEntries(
+    placeFixtures(show, show.fixtures).flatMap(({ fixture, entry, world }) => {
+      if (!entry || !ownValue(placements, fixture.id)) return [];
+      const position3D = { x: world.x, y: world.elevation, z: world.z };
+      return [[fixture.id, movedPlacement({ ...entry, position3D }, turn, trimHeightOf(show, fixture))]];
+    }),
+  );
+  const layout = shownLayout(show);
+  return {
+    ...{ ...show, patchLocations, visualiserLayout: fixtures },
+    sceneObjects: show.sceneObjects.map((object) => turnObject(object, turn, { x: 0, z: 0 })),
+    visualiserLayouts: layout ? [{ ...layout, fixtures }] : [],
+  };
+}
