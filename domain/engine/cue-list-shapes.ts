@@ -37,8 +37,10 @@ export function shareShapes(shapes: ShownShapes, share: number): ShownShapes {
   if (share === 1) return shapes;
   const { effects, pixels } = shapes;
   const left = share <= 1 ? share : 0;
-  const [lights, others] = [true, false].map((dims) => effects.filter(({ effect }) => isDimming(effect) === dims));
-  return { effects: [...lower(lights ?? [], left), ...(others ?? [])], pixels: lower(pixels, left) };
+  const dimmed = effects.map((each) =>
+    isDimming(each.effect) ? { ...each, faderShare: (each.faderShare ?? 1) * left } : each,
+  );
+  return { effects: dimmed.filter(({ faderShare }) => faderShare !== 0), pixels: lower(pixels, left) };
 }
 
 /** The pattern that tracks into a step comes in with it, out of those that were up before. */

@@ -435,6 +435,34 @@ describe('effects in the output', () => {
       desk.run(3, watch);
     });
 
+    it('go over evenly in a list that replaces light, also on the way back and out of a release', () => {
+      const shine = ['dimmer-chase', 'two-colour-chase'];
+      const looks = [20, 60, 90].map((green, place) => ({ dimmer: 90, red: 10 * place, green, blue: 100 - green }));
+      const desk = openDesk(
+        'rgb-spot',
+        looks.map((look, place) => [look, shine.map((id) => slow(id, { id: `${id} ${place}` })), true]),
+      );
+      desk.change({ playbacks: desk.show.playbacks.map((each) => ({ ...each, colourMode: 'replace' })) });
+      let last: number[] | undefined;
+      const turn = (by: (list: CueList, now: number) => void, seconds: number, fader = 100) => {
+        desk.fader('pb', fader);
+        move(desk, by);
+        desk.run(seconds, (result) => {
+          const now = bytes(result, 4);
+          for (const [place, byte] of now.entries()) expect(Math.abs(byte - (last?.[place] ?? byte))).toBeLessThan(10);
+          last = now;
+        });
+      };
+      turn(goCueList, 3);
+      turn(goCueList, 1);
+      turn((list, now) => advanceCueList(list, -1, now), 1);
+      turn(goCueList, 3);
+      last = undefined;
+      turn(goCueList, 1, 50);
+      turn(releaseCueListRuntime, 0.1, 0);
+      turn(goCueList, 3);
+    });
+
     it.each<[string, Playback['colourMode'], Playback['assignedType']]>([
       ['a list that adds', 'add', 'cue-list'],
       ['a list that replaces', 'replace', 'cue-list'],

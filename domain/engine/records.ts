@@ -91,6 +91,8 @@ export interface ShownEffect extends OnItsWay {
   timecodeStart?: number;
   /** How much of it was there, 0..1. */
   level: number;
+  /** It stays at this share of its fader, 0..1: that has been raised since a release. Absent for all of it. */
+  faderShare?: number;
   /** The present step no longer has it, or has it for another reason. */
   leaves?: boolean;
   /** Seconds in which a release takes it out. Absent for those of the whole release. */

@@ -306,11 +306,7 @@ export class MergeLists {
   private insert(slot: number, entry: number): void {
     let before = 0;
     let at = Math.max(0, this.head[slot] as number);
-    while (at > 0 && !this.isAbove(at, entry)) {
-      before = at;
-      at = this.next[at] as number;
-    }
-    while (at > 0 && this.isUnder(slot, at, entry)) {
+    while (at > 0 && (!this.isAbove(at, entry) || this.isUnder(slot, at, entry))) {
       before = at;
       at = this.next[at] as number;
     }
@@ -396,11 +392,16 @@ export class MergeLists {
     return { running, winner };
   }
 
-  /** How far the look of an effect is up that lies below it; 0 without one. */
+  /**
+   * How far the look of an effect is up that lies below it; 0 without one. The effects of a cue list are up as far as that
+   * was with them, but one that a look refers to has a level of its own.
+   */
   private ownLevel(slot: number, effect: number): number {
+    const level = this.level[effect] as number;
+    const isOfList = (this.together[effect] as number) > 0;
     let own = 0;
     for (let entry = this.head[slot] as number; entry !== effect; entry = this.next[entry] as number) {
-      if (this.isOwn(entry, effect)) own = Math.max(own, this.level[entry] as number, this.level[effect] as number);
+      if (this.isOwn(entry, effect)) own = Math.max(own, level, isOfList ? 0 : (this.level[entry] as number));
     }
     return own;
   }

@@ -206,8 +206,9 @@ function addShown<Values>(
   runs: Runs<Values>,
 ): void {
   const together = runs.list.length + 1;
-  for (const parts of groupBy(visible(shown), runName).values()) {
-    const { effect, startedAt, timecodeStart, leaves } = parts.at(-1) as ShownEffect;
+  const runOf = (each: ShownEffect) => `${runName(each)} ${each.faderShare ?? 1}`;
+  for (const parts of groupBy(visible(shown), runOf).values()) {
+    const { effect, startedAt, timecodeStart, leaves, faderShare = 1 } = parts.at(-1) as ShownEffect;
     const shares = parts.map(({ stepId, lookId, steps = cueList.steps, level }): EffectShare => {
       if (stepId === lookId) return { level };
       const placeOf = (searched: string) => steps.findIndex(({ id }) => id === searched);
@@ -216,7 +217,7 @@ function addShown<Values>(
     });
     // What has come up since it began still covers it.
     const activatedAt = Math.max(role.raisedAt, Math.round(startedAt * 1000));
-    const place = { activatedAt, look: cueList.id };
+    const place = { activatedAt, look: cueList.id, level: role.level * faderShare };
     runs.add(effect, { startedAt, timecodeStart }, { ...role, ...place, shares, leaves, together });
   }
 }

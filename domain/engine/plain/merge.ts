@@ -25,16 +25,14 @@ const isOwn = ({ look }: EngineContribution, effect: EngineContribution) => look
 function inMixingOrder(entries: readonly EngineContribution[]): EngineContribution[] {
   const ordered: EngineContribution[] = [];
   for (const entry of beneathCovers(entries)) {
-    const above = ordered.findIndex((other) => byRank(other, entry) > 0);
-    let place = above < 0 ? ordered.length : above;
     const isUnder = (other: EngineContribution) => {
       const { travels, leaving, colourMode, faderMode, bringsEffects } = other;
       if (other.rank !== entry.rank || (bringsEffects && isOwn(other, entry))) return false;
       if (travels || leaving || (!other.isEffect && isOwn(other, entry))) return true;
       return colourMode !== 'replace' && faderMode !== 'fade-to-fader' && entry.colourMode === 'add';
     };
-    if (entry.isEffect) while (place < ordered.length && isUnder(ordered[place] as EngineContribution)) place++;
-    ordered.splice(place, 0, entry);
+    const above = ordered.findIndex((other) => byRank(other, entry) > 0 && !(entry.isEffect && isUnder(other)));
+    ordered.splice(above < 0 ? ordered.length : above, 0, entry);
   }
   return ordered;
 }
@@ -275,7 +273,9 @@ function mixIntensities(sorted: readonly EngineContribution[]) {
     // As far as its fader is up: a chase that has only just come up leaves the look below it.
     if (entry.colourMode === 'replace') {
       const beneath = sorted.slice(0, place);
-      const own = Math.max(0, ...beneath.flatMap((other) => (isOwn(other, entry) ? [other.level, entry.level] : [])));
+      // The effects of a cue list are up as far as that was with them, but one that a look refers to has a level of its own.
+      const levelWith = (other: EngineContribution) => Math.max(entry.level, entry.together ? 0 : other.level);
+      const own = Math.max(0, ...beneath.flatMap((other) => (isOwn(other, entry) ? levelWith(other) : [])));
       if (own > 0 && share < 1) {
         const below = mixIntensities(beneath.filter((other) => !isOwn(other, entry))).running;
         running = coverOwnLevel(running, below, entry.value, own, share);
