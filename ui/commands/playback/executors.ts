@@ -9,7 +9,9 @@ import { executorLinks } from './executor-links';
 import { setPlaybackFader } from './faders';
 import { holdPlaybackFlash, setPlaybackFlash, timedFlashPlayback } from './flashes';
 import { currentLevel, findPlayback, isFaderOnItsWay } from './levels';
+import { describeMixedLook } from './mixed-colours';
 import { runMacroOf } from './press';
+import { sayMore } from './say-more';
 
 // An executor is a key that plays a playback in its own way and in its own time.
 
@@ -46,6 +48,7 @@ export function fireExecutor(app: App, number: number): void {
     if (isOff) clearOtherExecutors(app, executor);
     app.status.say(describeToggle(app, playback, isOff, fadeOut));
     setPlaybackFader(app, playback.id, isOff ? 100 : 0, { fadeIn, fadeOut, executorId });
+    if (isOff && playback.assignedType === 'cue') sayMore(app, () => describeMixedLook(app, playback.id));
   }
 }
 

@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { testPersonality } from '../../../domain/patch/test-records';
+import { upsertExecutor } from '../../../domain/playback/executors';
 import { cueValues, effect, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { editShow, settle } from '../../app/testing';
@@ -8,6 +9,7 @@ import { clearProgrammer } from '../programmer/clear';
 import { recordCueToPlayback } from '../programmer/record/cue';
 import { createDesk, saidBy, setProgrammerValue } from '../programmer/test-desk';
 import { jumpCueList, onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
+import { fireExecutor } from './executors';
 import { movePlaybackFader } from './faders';
 import { holdPlaybackFlash } from './flashes';
 
@@ -101,8 +103,13 @@ it('says so too when a fader or a flash brings up a list or a look', async () =>
   expect(await move(0, 80)).toBe('');
   await move(0, 0);
   editShow(app, ({ cues }) => Object.assign(cues[0]?.values ?? {}, cueValues({ 1: { dimmer: 100, ...blue } })));
-  expect(await move(0, 80)).toBe('The colour of Wash mixes with that of Main Cues: release that');
-  expect(await move(0, 0)).toBe('Ready');
+  const words = 'The colour of Wash mixes with that of Main Cues: release that';
+  for (const _ of [1, 2]) {
+    expect(await move(0, 80)).toBe(words);
+    expect(await move(0, 0)).toBe('Ready');
+  }
+  editShow(app, (show) => upsertExecutor(show, 1, { playbackId: fader(0), action: 'toggle' }));
+  expect(await after(() => fireExecutor(app, 1))).toBe(`Cue is up. ${words}`);
 });
 
 it.each([

@@ -16,7 +16,6 @@ import { latestOutput } from '../../app/output/latest-output';
 import { perApp } from '../../app/per-app';
 import { drivingSource } from '../programmer/driving-source';
 import { findPlayback } from './levels';
-import { sayOnce } from './say-once';
 
 /**
  * Colours add up. That of a list which stands dark does so too, and nobody suspects it. While a song has not reached its first
@@ -31,16 +30,21 @@ export function describeMixedColour(app: App, cueList: CueList): string | undefi
   return describeMix(app, 'Its colour', { id, values, active });
 }
 
-/** The same of a look on a fader that has come up. Says so once. False when nothing was said. */
-export function noteMixedLook(app: App, playbackId: string): boolean {
+/** The same of a look on a fader that has come up. */
+export function describeMixedLook(app: App, playbackId: string): string | undefined {
   const { show } = app.show.getState();
   const playback = findPlayback(app, playbackId);
   const cue = playback && playbackCue(show, playback);
-  if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return false;
+  if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return undefined;
   const look = { id: playbackId, values: withEffectColours(show, cue), active: true };
-  return sayOnce(app, `mixed colour of ${cue.id}`, () =>
-    describeMix(app, `The colour of ${describeLook(show, playback, cue)}`, look),
-  );
+  return describeMix(app, `The colour of ${describeLook(show, playback, cue)}`, look);
+}
+
+/** Says so. False when nothing was said. */
+export function noteMixedLook(app: App, playbackId: string): boolean {
+  const words = describeMixedLook(app, playbackId);
+  if (words !== undefined) app.status.say(words);
+  return words !== undefined;
 }
 
 const lastMix = perApp(() => ({ words: '', ids: [] as string[] }));
