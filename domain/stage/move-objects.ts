@@ -5,6 +5,7 @@ import { snapshot } from '../core/snapshot';
 import type { PatchLocation } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from './bounds';
 import {
   followSceneObjectMoves,
@@ -25,18 +26,21 @@ import { defaultTrimHeight, followSceneObjectNames, syncLayoutShowObjects } from
 export interface Followers {
   /** Of the same trusses and booms. */
   pieces: number;
+  /** Listed under them. */
+  objects: number;
   hoists: number;
   lamps: number;
   /** Their names. */
   positions: string[];
 }
 
-/** Makes the change of a show, and brings along what hangs on the objects. */
-export function followingObjects(show: Show, change: (show: Show) => void): Followers {
+/** Makes the change of a show, which places the chosen objects, and brings along what hangs on them. */
+export function followingObjects(show: Show, chosen: ReadonlySet<string>, change: (show: Show) => void): Followers {
   const matrices = sceneObjectMatrices(show);
   const former = hungRig(show);
   const placements = snapshot(activePlacements(show));
   change(show);
+  const objects = followParents(show, former, chosen);
   const brought = followPieces(show, former);
   const hoists = followHoists(show, former);
   followSceneObjectMoves(show, matrices);
@@ -50,6 +54,7 @@ export function followingObjects(show: Show, change: (show: Show) => void): Foll
   );
   return {
     pieces: brought.pieces,
+    objects,
     hoists: [...hoists.values()].flat().length,
     lamps: lamps.size,
     positions: positions.map(({ name }) => name),
@@ -72,6 +77,64 @@ export const hungRig = ({ sceneObjects, patchLocations }: HungRig): HungRig => (
   patchLocations: snapshot(patchLocations),
 });
 
+/** How each of these objects has moved since, by its id. */
+function movesOf(objects: readonly SceneObject[], show: Show): Map<string, readonly number[]> {
+  const matrices = new Map(snapshot(show.sceneObjects).map(({ id, matrix }) => [id, matrix]));
+  const moves = new Map<string, readonly number[]>();
+  for (const { id, matrix: before } of objects) {
+    const matrix = matrices.get(id);
+    if (matrix && !isSameMatrix(before, matrix)) moves.set(id, rigidMove(before, matrix));
+  }
+  return moves;
+}
+
+/**
+ * What is listed under a truss hangs on it, such as a second pipe, and goes along with all that is under it in turn, but for
+ * what is locked. Hoists of a position go by their hooks. Returns how many went along.
+ */
+function followParents(show: Show, { sceneObjects, patchLocations }: HungRig, chosen: ReadonlySet<string>): number {
+  const moves = movesOf(sceneObjects.filter(isSteel), show);
+  if (moves.size === 0) return 0;
+  const isFree = ({ id, locked }: SceneObject) => !locked && !chosen.has(id);
+  const hung = sceneObjects.filter((object) => isFree(object) && !(isHoist(object) && object.locationId));
+  const children = groupBy(hung, ({ parentId }) => parentId);
+  const locations = byId(patchLocations);
+  const steel = groupBy(sceneObjects.filter(isOfPlan), ({ locationId }) => locationId);
+  const trussOf = (piece: SceneObject) => {
+    const location = locations.get(piece.locationId ?? '');
+    const trusses = location && !location.sceneObjectId ? trussesOf(location, steel.get(location.id) ?? []) : [];
+    return trusses.find((truss) => truss.includes(piece)) ?? [piece];
+  };
+  const carried = new Map<string, SceneObject[]>();
+  for (const parent of sceneObjects) {
+    // What has several models is an object for each, with a number behind the id that its children know.
+    const own = children.get(parent.id) ?? children.get(parent.id.replace(/-\d+$/, ''));
+    if (!own || parent.locked) continue;
+    const truss = trussOf(parent);
+    const others = own.filter((child) => !truss.includes(child));
+    for (const { id } of truss) carried.set(id, [...(carried.get(id) ?? []), ...others]);
+  }
+  const brought = new Map<string, readonly number[]>();
+  // A map also visits what joins it on the way.
+  for (const [id, move] of moves) {
+    for (const child of carried.get(id) ?? []) {
+      if (moves.has(child.id)) continue;
+      moves.set(child.id, move);
+      brought.set(child.id, multiplyMatrices(move, child.matrix));
+    }
+  }
+  placeObjects(show, brought);
+  return brought.size;
+}
+
+function placeObjects(show: Show, matrices: ReadonlyMap<string, readonly number[]>): void {
+  for (const [index, { id }] of snapshot(show.sceneObjects).entries()) {
+    const matrix = matrices.get(id);
+    const object = matrix && show.sceneObjects[index];
+    if (object) object.matrix = [...matrix];
+  }
+}
+
 /**
  * A truss or boom that a plan has drawn in pieces is one thing: nobody raises half of it. Its other pieces go along, but for
  * locked ones and where a plan has placed them all, and each lamp goes with the piece on which it hangs. Steel that the
@@ -86,11 +149,7 @@ export function followPieces(
   const { patchLocations } = former;
   const sceneObjects = former.sceneObjects.filter(isOfPlan);
   const matrices = new Map(snapshot(show.sceneObjects).map(({ id, matrix }) => [id, matrix]));
-  const moves = new Map<string, readonly number[]>();
-  for (const piece of sceneObjects) {
-    const matrix = matrices.get(piece.id);
-    if (matrix && !isSameMatrix(piece.matrix, matrix)) moves.set(piece.id, rigidMove(piece.matrix, matrix));
-  }
+  const moves = movesOf(sceneObjects, show);
   if (moves.size === 0) return { pieces: 0, locationIds };
   const places = new Map(snapshot(show.patchLocations).map(({ id }, index) => [id, index]));
   const fixtures = groupBy(snapshot(show.fixtures), ({ locationId }) => locationId);
@@ -145,11 +204,7 @@ export function followPieces(
       }
     }
   }
-  for (const [index, { id }] of snapshot(show.sceneObjects).entries()) {
-    const matrix = brought.get(id);
-    const object = matrix && show.sceneObjects[index];
-    if (object) object.matrix = matrix;
-  }
+  placeObjects(show, brought);
   mirrorActiveLayout(show);
   return { pieces: brought.size, locationIds };
 }

@@ -43,11 +43,10 @@ export function distributeSceneItems(app: App, axis: Axis, layoutId?: string): v
 
 /** Fixtures that hang on a selected object go with it first, and then to their own places. */
 function moveItems(app: App, axis: Axis, targets: ReadonlyMap<string, number>, label: string, layoutId?: string): void {
+  const chosen = new Set(targets.keys());
   const moved = produce(app.show.getState().show, (draft) =>
-    followingObjects(draft, (show) =>
-      changeObjects(show, new Set(targets.keys()), (object) =>
-        setSceneObjectAxis(object, axis, targets.get(object.id) ?? 0),
-      ),
+    followingObjects(draft, chosen, (show) =>
+      changeObjects(show, chosen, (object) => setSceneObjectAxis(object, axis, targets.get(object.id) ?? 0)),
     ),
   );
   const fixtures = moved.fixtures.flatMap(({ id }) => {

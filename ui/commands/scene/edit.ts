@@ -12,19 +12,25 @@ import { selectSceneObjects } from '../visualiser/selection';
 import { currentSelection, sceneEditor } from './editor';
 
 /** The one way in which the scene changes: locations and what hangs there follow, and it is one step to undo. */
-export function applySceneChange(app: App, change: (show: Show) => void, label: string): void {
+export function applySceneChange(
+  app: App,
+  change: (show: Show) => void,
+  label: string,
+  chosen: ReadonlySet<string> = new Set(),
+): void {
   let followers: string | undefined;
   const changeAll = (show: Show) => {
-    followers = followersText(followingObjects(show, change));
+    followers = followersText(followingObjects(show, chosen, change));
   };
   updateShow(app, changeAll, label);
   if (followers) app.status.say(followers);
 }
 
 /** Nobody sees it in the fields of the one object that they move. */
-export function followersText({ pieces, hoists, lamps, positions }: Followers): string | undefined {
+export function followersText({ pieces, objects, hoists, lamps, positions }: Followers): string | undefined {
   const others = [
     pieces > 0 && counted(pieces, 'other piece'),
+    objects > 0 && counted(objects, 'other object'),
     hoists > 0 && counted(hoists, 'hoist'),
     lamps > 0 && counted(lamps, 'fixture'),
   ].filter((other) => other !== false);
@@ -50,7 +56,7 @@ const idsOf = (objects: readonly SceneObject[]) => new Set(objects.map(({ id }) 
 export function editSelectedSceneObjects(app: App, change: ObjectChange, label = 'Edit scene object'): void {
   const { objects } = currentSelection(app);
   const free = idsOf(objects.filter(({ locked }) => !locked));
-  if (objects.length > 0) applySceneChange(app, (show) => changeObjects(show, free, change), label);
+  if (objects.length > 0) applySceneChange(app, (show) => changeObjects(show, free, change), label, free);
 }
 
 /** Degrees. Whoever turns a piece of a truss turns the truss. */

@@ -150,6 +150,51 @@ describe('an edit of the scene', () => {
     expect(showOf(app).sceneObjects.find(({ id }) => id === 'hoist')?.matrix[5]).toBeCloseTo(1);
   });
 
+  it.each([
+    ['as one', ['truss']],
+    ['in pieces', ['truss-1', 'truss-2']],
+  ])('takes along what is listed under a truss that a plan has drawn %s, with its lamps', (_, pieces) => {
+    const app = createDesk((show) => {
+      const location = { layoutType: 'straight-truss', lengthMeters: 6, visualiserX: 50, visualiserY: 50 } as const;
+      show.patchLocations = [
+        { ...location, id: 'front', name: 'Front', order: 1, sceneObjectId: pieces.length > 1 ? undefined : 'truss' },
+        { ...location, id: 'under', name: 'Under', order: 2, sceneObjectId: 'pipe' },
+      ];
+      const steel = { kind: 'truss', dimensions: { width: 6 / pieces.length, height: 0.3, depth: 0.3 } };
+      const thing = { kind: 'scenery', dimensions: { width: 1, height: 1, depth: 0.1 } };
+      show.sceneObjects = normaliseSceneObjects([
+        ...pieces.map((id, index) => {
+          const matrix = place(3 * index - 1.5 * (pieces.length - 1), 6);
+          return { ...steel, id, mvrUuid: id, locationId: 'front', matrix };
+        }),
+        { ...steel, id: 'pipe', mvrUuid: 'pipe', locationId: 'under', parentId: 'truss', matrix: place(1, 5) },
+        { ...thing, id: 'sign', parentId: 'pipe', matrix: place(2, 4) },
+        { ...thing, id: 'locked', parentId: 'truss', locked: true, matrix: place(0, 3) },
+        { ...thing, id: 'under locked', parentId: 'locked', matrix: place(0, 2) },
+      ]);
+      show.fixtures = [testFixture('a', { locationId: 'under' })];
+      for (const layout of show.visualiserLayouts) layout.fixtures = { a: at(2, 4.8) };
+    });
+    const places = () =>
+      [
+        ...showOf(app)
+          .sceneObjects.slice(pieces.length)
+          .map(({ matrix }) => matrix.slice(12, 15)),
+        Object.values(layoutOf(app).a?.position3D ?? {}),
+      ].map((point) => point.map((metres) => Math.round(metres * 1000) / 1000 + 0).join(' '));
+    const last = pieces.at(-1) ?? '';
+    selectSceneObjects(app, [last]);
+    editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, 'y', 5.5));
+    expect(places()).toEqual(['1 4.5 0', '2 3.5 0', '0 3 0', '0 2 0', '2 4.3 0']);
+    expect(saidBy(app)).toMatch(/2 other objects and 1 fixture of .*Under moved along$/);
+    turnSelectedSceneObjects(app, 'y', 90);
+    expect(places()).toEqual(['0 4.5 -1', '0 3.5 -2', '0 3 0', '0 2 0', '0 4.3 -2']);
+    // Whoever places both gets both where they want them, also the one that is there already.
+    selectSceneObjects(app, [last, 'pipe']);
+    editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, 'y', 4.5));
+    expect(places()[0]).toBe('0 4.5 -1');
+  });
+
   it('takes a truss that a plan has drawn in pieces as one, with its lamps, and what hangs above it as another', () => {
     const app = createDesk((show) => {
       const location = { id: 'back', name: 'Back', layoutType: 'straight-truss', lengthMeters: 6, order: 1 } as const;

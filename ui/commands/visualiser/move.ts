@@ -77,7 +77,7 @@ export function moveOnStage(
 }
 
 function moveObjects(show: Show, matrices: ReadonlyMap<string, number[]>): Followers {
-  return followingObjects(show, ({ sceneObjects }) => {
+  return followingObjects(show, new Set(matrices.keys()), ({ sceneObjects }) => {
     for (const object of sceneObjects) object.matrix = matrices.get(object.id) ?? object.matrix;
   });
 }
