@@ -60,6 +60,17 @@ export function reachedStepIndex({ steps }: CueList, seconds: number): number {
   return steps.findLastIndex((step) => (stepTimecodeStart(step) ?? Number.POSITIVE_INFINITY) <= seconds);
 }
 
+/**
+ * Where a new cue for a time in the song goes: behind the one that plays there, so that it tracks no look that the list has for
+ * after the song.
+ */
+export function placeInSong(cueList: CueList, seconds: number): number {
+  const reached = reachedStepIndex(cueList, seconds);
+  if (reached >= 0) return reached + 1;
+  const first = cueList.steps.findIndex((step) => stepTimecodeStart(step) !== undefined);
+  return first < 0 ? cueList.steps.length : first;
+}
+
 /** Stops the list's own clock where it stands. */
 export function pauseCueListTimecode(cueList: CueList, now: number): void {
   if (!hasInternalClock(cueList)) return;

@@ -46,6 +46,26 @@ export function suggestInsertCueNumber(
   return lower;
 }
 
+/** Numbers for several cues at a place, as short as fit between its neighbours: 3 and 4, or else 2.1 and 2.2. */
+export function suggestCueNumbers(steps: readonly CueListStep[], place: number, count: number): number[] {
+  const used = new Set(steps.map((step) => cueNumberKey(step.cue.number)));
+  const previous = steps[place - 1]?.cue.number ?? 0;
+  const next = steps[place]?.cue.number ?? Number.POSITIVE_INFINITY;
+  for (let parts = 1; parts <= grid; parts *= 10) {
+    const numbers = nextFree(previous, next, parts, used, count);
+    if (numbers.length === count) return numbers;
+  }
+  return nextFree(0, Number.POSITIVE_INFINITY, 1, used, count);
+}
+
+function nextFree(low: number, high: number, parts: number, used: ReadonlySet<string>, count: number): number[] {
+  const numbers: number[] = [];
+  for (let part = Math.floor(low * parts) + 1; part / parts < high && numbers.length < count; part++) {
+    if (!used.has(cueNumberKey(part / parts))) numbers.push(part / parts);
+  }
+  return numbers;
+}
+
 /** Halves the gap from above until a number is free. */
 function freeBetween(low: number, high: number, used: ReadonlySet<string>): number | undefined {
   for (let part = 2; part <= grid && low < high; part *= 2) {

@@ -56,6 +56,25 @@ it.each<[string, CueListStep]>([
   expect(along.map((lamps) => lamps[3])).toEqual([0, 0, 40, 40, ...Array(14).fill(80)]);
 });
 
+// Cues as number@seconds. Those without a time are the list's own.
+it.each([
+  ['with cues of its own besides', '1 2@0 3 5@4 6@8 7', [1, 5, 6, 9], '1 2@0 2.1@1 3 5@4 5.1@5 5.2@6 6@8 6.1@9 7'],
+  ['that begins later', '1 2@4 3', [0, 4], '1 1.1@0 2@4 2.1@4 3'],
+  ['that has no cues yet', '2 1', [0, 3], '2 1 3@0 4@3'],
+  ['with free numbers', '1@0 2@3 5@9', [4, 5, 10], '1@0 2@3 3@4 4@5 5@9 6@10'],
+  ['with numbers out of order', '3@0 2@5', [1], '3@0 1@1 2@5'],
+])('what is played along goes among the cues of a song %s', (_, before, played, after) => {
+  const steps = before.split(' ').map((text) => {
+    const [number, seconds] = text.split('@');
+    return step(text, cue({}, { number: Number(number) }), { timecodeStart: seconds ? Number(seconds) : undefined });
+  });
+  const show = structuredClone(new Desk({ cueLists: [cueList('song', steps)] }).show);
+  const events = played.map((time) => ({ time, state: { playbackReferences: [] } }));
+  addBuskCues(show, 'song', events);
+  const found = show.cueLists[0]?.steps.map((each) => [each.cue.number, each.timecodeStart ?? []].flat().join('@'));
+  expect(found?.join(' ')).toBe(after);
+});
+
 it('a jump to long after such a fade doesn’t wait for it', () => {
   const endless = step('second', cue(values, { fadeIn: 60, fadeOut: 60 }), { timecodeStart: 4, fadeTime: 60 });
   const desk = createDesk(endless, [5]);

@@ -3,13 +3,13 @@
 import { mergeCloseCueTimes, quantiseCueTimes } from '../audio/snap';
 import { snapSettingsOf } from '../audio/snap-settings';
 import { createId } from '../core/ids';
-import { createRecord } from '../core/maps';
+import { createRecord, groupBy } from '../core/maps';
 import { roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
-import { stepTimecodeStart } from '../cues/clock';
+import { placeInSong, stepTimecodeStart } from '../cues/clock';
 import { effectiveValueTiming } from '../cues/cue-timing';
 import { createCueListStep } from '../cues/factories';
-import { firstFreeCueNumber } from '../cues/numbers';
+import { suggestCueNumbers } from '../cues/numbers';
 import { replaceCueListSteps, storeCue } from '../cues/steps';
 import { cueListReleaseTime } from '../cues/transport';
 import type { Cue, CueList, CueListStep, PlaybackReference } from '../records/cues';
@@ -52,18 +52,22 @@ export function tidyBuskEvents(cueList: CueList, events: readonly BuskEvent[]): 
   return [...byTime.values()].sort((a, b) => a.time - b.time);
 }
 
-/** Puts the cues among the others, in the order of their times. The list follows its clock from now on. */
+/** Puts the cues among those of the song, by their times. All others stay in their order. The list follows its clock from now on. */
 export function addBuskCues(show: Show, cueListId: string, events: readonly BuskEvent[]): void {
   const cueList = show.cueLists.find(({ id }) => id === cueListId);
   if (!cueList) return;
   const steps = [...snapshot(cueList.steps)];
   const added = new Set<Cue>();
-  for (const { time, state } of events) {
-    const cue = createBuskCue(cueList, firstFreeCueNumber(steps.map((step) => step.cue.number)), state);
-    steps.push({ ...createCueListStep(cue), timecodeStart: time, followMode: 'timecode' });
-    added.add(cue);
+  // From the last, so that the places before it still hold.
+  for (const [place, run] of [...groupBy(events, ({ time }) => placeInSong(cueList, time))].reverse()) {
+    const numbers = suggestCueNumbers(steps, place, run.length);
+    const played = run.map(({ time, state }, index): CueListStep => {
+      const cue = createBuskCue(cueList, numbers[index] ?? 0, state);
+      added.add(cue);
+      return { ...createCueListStep(cue), timecodeStart: time, followMode: 'timecode' };
+    });
+    steps.splice(place, 0, ...played);
   }
-  steps.sort((a, b) => (a.timecodeStart ?? 0) - (b.timecodeStart ?? 0) || a.cue.number - b.cue.number);
   for (const [place, { cue }] of steps.entries()) if (added.has(cue)) cue.fixtureTimings = lampTimings(steps, place);
   for (const cue of added) storeCue(show, cue);
   replaceCueListSteps(cueList, steps);

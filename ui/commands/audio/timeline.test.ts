@@ -185,11 +185,11 @@ it('what is played along becomes cues, and the list stays on the cues that it pl
   ]);
   expect(recorded).toEqual([
     [1, 0, 'timecode', undefined],
-    [5, undefined, 'wait-for-go', undefined],
-    [3, 1, 'timecode', []],
-    [4, 2.12, 'timecode', [[TWO, 50]]],
+    [1.1, 1, 'timecode', []],
+    [1.2, 2.12, 'timecode', [[TWO, 50]]],
     [2, 3, 'timecode', undefined],
-    [6, 5.2, 'timecode', []],
+    [3, 5.2, 'timecode', []],
+    [5, undefined, 'wait-for-go', undefined],
   ]);
   expect([steps[currentStepIndex]?.id, steps[nextStepIndex ?? -1]?.id]).toEqual([before[1]?.id, before[2]?.id]);
   expect([mode, timecodeSource, saidBy(app)]).toEqual(['timecode', 'ltc', 'Recorded 3 playback-reference cues']);

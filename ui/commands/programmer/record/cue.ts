@@ -1,3 +1,4 @@
+import { placeInSong } from '../../../../domain/cues/clock';
 import { createCueFromProgrammer, createCueList, createCueListStep } from '../../../../domain/cues/factories';
 import { firstFreeCueNumber, suggestInsertCueNumber } from '../../../../domain/cues/numbers';
 import { mergeCueRecording } from '../../../../domain/cues/recording';
@@ -207,9 +208,8 @@ export function recordCueToCueList(app: App, cueListId?: string, { index, timeco
   endRecordMode(app);
 }
 
-function insertPlace({ steps }: CueList, { index, timecode }: StepPlace): number | undefined {
-  if (index !== undefined) return Math.min(steps.length, Math.max(0, Math.trunc(index)));
+function insertPlace(cueList: CueList, { index, timecode }: StepPlace): number | undefined {
+  if (index !== undefined) return Math.min(cueList.steps.length, Math.max(0, Math.trunc(index)));
   if (timecode === undefined || !Number.isFinite(timecode)) return undefined;
-  const later = steps.findIndex((step) => (step.timecodeStart ?? 0) > timecode);
-  return later < 0 ? steps.length : later;
+  return placeInSong(cueList, timecode);
 }

@@ -655,7 +655,7 @@ describe('recording a cue', () => {
   it('into a cue list finds its place and number', () => {
     const app = createDesk((show) => {
       show.cueLists = [
-        makeList([{ timecodeStart: 10 }, { timecodeStart: 15 }], { id: 'list', name: 'Show', currentStepIndex: 1 }),
+        makeList([{ timecodeStart: 10 }, {}, { timecodeStart: 15 }], { id: 'list', name: 'Show', currentStepIndex: 1 }),
       ];
     });
     setProgrammerValue(app, '1', 'dimmer', 50);
@@ -664,7 +664,7 @@ describe('recording a cue', () => {
     expect(list?.steps[1]).toMatchObject({ cue: { number: 1.5 }, followMode: 'timecode', timecodeStart: 12 });
     expect([list?.currentStepIndex, saidBy(app)]).toEqual([2, 'Inserted Cue 1.5 into Show']);
     recordCueToCueList(app, 'list');
-    expect(saidBy(app)).toBe('Recorded Cue 3 into Show');
+    expect(saidBy(app)).toBe('Recorded Cue 4 into Show');
     recordCueToCueList(app);
     expect(showOf(app).cueLists[1]).toMatchObject({ number: (list?.number ?? 0) + 1, steps: [{ cue: { number: 1 } }] });
   });
