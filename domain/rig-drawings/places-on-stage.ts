@@ -1,7 +1,7 @@
 import { roundToHundredth } from '../core/numbers';
 import { capitalise } from '../core/text';
 import type { PatchLocation } from '../records/patch';
-import type { SceneObject } from '../records/scene';
+import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
@@ -133,11 +133,12 @@ function endsFromFront(
 ): TrussEnd[] | undefined {
   const decks = decksOf(stagesOf(show));
   if (!isTrussLayoutType(layoutType) || decks.length === 0) return undefined;
+  const { front } = wholeStage(decks);
   const centre = { name: 'centre', point: { x: centreX, z: centreZ } };
   const ends = layoutType === 'straight-truss' ? namedEnds(rotation, [start, end]) : [centre];
   return ends.map(({ name, point }) => ({
     ...{ name, x: point.x },
-    way: roundToHundredth(frontEdgeAt(decks, point) - point.z),
+    way: roundToHundredth(front - point.z),
   }));
 }
 
@@ -151,39 +152,55 @@ const gap = 0.05;
 
 type Deck = ReturnType<typeof sceneObjectWorldBounds>;
 
+type Foot = Pick<Vector3, 'x' | 'z'>;
+
 const decksOf = (stages: readonly SceneObject[]): Deck[] => stages.filter(hasStraightEdges).map(sceneObjectWorldBounds);
 
-const depthOf = ({ minZ, maxZ }: Deck): [number, number] => [minZ, maxZ];
-
-/** How far it is to the nearest edges of the stage that something stands on. It may consist of many decks. */
-export function placeOnStage(stages: readonly SceneObject[], { x, z }: { x: number; z: number }): string[] {
+/**
+ * How far it is from the edges of the stage to a boom or a floor lamp, which may also stand beside the stage or in front of
+ * it. The stage may consist of many decks.
+ */
+export function placeOfFoot(stages: readonly SceneObject[], foot: Foot): string[] {
   const decks = decksOf(stages);
-  const across = decks.filter(({ minZ, maxZ }) => z >= minZ && z <= maxZ);
-  const down = decks.filter(({ minX, maxX }) => x >= minX && x <= maxX);
-  if (!across.some((deck) => down.includes(deck))) return [];
-  const right = wayToEdge(across, ({ minX, maxX }) => [-maxX, -minX], -x);
-  const left = wayToEdge(across, ({ minX, maxX }) => [minX, maxX], x);
-  const side = right <= left ? `${right.toFixed(2)} m from SR edge` : `${left.toFixed(2)} m from SL edge`;
-  return [side, `${wayToEdge(down, depthOf, z).toFixed(2)} m from front edge`];
-}
-
-/** The same for booms and floor lamps, which may also stand beside the stage or in front of it. */
-export function placeOfFoot(stages: readonly SceneObject[], foot: { x: number; z: number }): string[] {
-  const onStage = placeOnStage(stages, foot);
-  const decks = decksOf(stages);
-  if (onStage.length > 0 || decks.length === 0) return onStage;
-  const { minX, maxX } = wholeStage(decks);
-  const [right, left] = [foot.x - minX, maxX - foot.x];
+  if (decks.length === 0) return [];
+  const { minX, maxX, front } = wholeStage(decks);
+  const upstage = roundToHundredth(front - foot.z);
+  // Who stands on an apron measures as beside it: its own edges are not those of the stage.
+  const [right, left] =
+    upstage >= 0 && standsOn(decks, foot) ? waysToSides(decks, foot) : [foot.x - minX, maxX - foot.x];
   const [way, edge] = right <= left ? [right, 'SR edge'] : [left, 'SL edge'];
-  const upstage = roundToHundredth(frontEdgeAt(decks, foot) - foot.z);
   return [
     `${metresText(Math.abs(way))} ${way < 0 ? 'beyond' : 'from'} ${edge}`,
     `${metresText(Math.abs(upstage))} from front edge${upstage < 0 ? towardsAudience : ''}`,
   ];
 }
 
+/** The same for what is on the stage; nothing for others. */
+export const placeOnStage = (stages: readonly SceneObject[], foot: Foot): string[] =>
+  standsOn(decksOf(stages), foot) ? placeOfFoot(stages, foot) : [];
+
+const standsOn = (decks: readonly Deck[], { x, z }: Foot) =>
+  decks.some(({ minX, maxX, minZ, maxZ }) => x >= minX && x <= maxX && z >= minZ && z <= maxZ);
+
+/** To the stage right and the stage left edge, where the stage may be narrower than elsewhere. */
+function waysToSides(decks: readonly Deck[], { x, z }: Foot): [number, number] {
+  const across = decks.filter(({ minZ, maxZ }) => z >= minZ && z <= maxZ);
+  return [
+    wayToEdge(across, ({ minX, maxX }) => [-maxX, -minX], -x),
+    wayToEdge(across, ({ minX, maxX }) => [minX, maxX], x),
+  ];
+}
+
+function wayToEdge(decks: readonly Deck[], spanOf: (deck: Deck) => [number, number], from: number): number {
+  const edge = decks
+    .map(spanOf)
+    .sort(([a], [b]) => a - b)
+    .reduce((reached, [start, end]) => (start <= reached + gap ? Math.max(reached, end) : reached), from);
+  return edge - from;
+}
+
 /** The largest deck with all that touch it: a small stage among the audience has a middle of its own. */
-function wholeStage(decks: readonly Deck[]): Pick<Deck, 'minX' | 'maxX'> {
+function wholeStage(decks: readonly Deck[]): { minX: number; maxX: number; front: number } {
   const areaOf = ({ minX, maxX, minZ, maxZ }: Deck) => (maxX - minX) * (maxZ - minZ);
   const touches = (one: Deck, other: Deck) =>
     Math.max(one.minX, other.minX) <= Math.min(one.maxX, other.maxX) + gap &&
@@ -192,25 +209,25 @@ function wholeStage(decks: readonly Deck[]): Pick<Deck, 'minX' | 'maxX'> {
   // A set also visits what joins it on the way.
   for (const deck of stage) for (const other of decks) if (touches(deck, other)) stage.add(other);
   const parts = [...stage];
-  return { minX: Math.min(...parts.map(({ minX }) => minX)), maxX: Math.max(...parts.map(({ maxX }) => maxX)) };
+  const [minX, maxX] = extentOf(parts.flatMap((deck) => [deck.minX, deck.maxX]));
+  return { minX, maxX, front: frontEdgeOf(parts) };
 }
 
-/** Where the stage ends towards the audience, for what hangs over it, behind it, in front of it or beside it. */
-function frontEdgeAt(decks: readonly Deck[], { x, z }: { x: number; z: number }): number {
-  const beside = ({ minX, maxX }: Deck) => Math.max(minX - x, x - maxX, 0);
-  const nearest = Math.min(...decks.map(beside));
-  const down = decks.filter((deck) => beside(deck) <= nearest + gap);
-  const before = down.filter(({ minZ }) => minZ <= z);
-  // Over the audience the last deck counts, and behind the stage the first one.
-  const from = before.length > 0 ? Math.min(z, Math.max(...before.map(({ maxZ }) => maxZ))) : undefined;
-  const start = from ?? Math.min(...down.map(({ minZ }) => minZ));
-  return start + wayToEdge(down, depthOf, start);
-}
-
-function wayToEdge<Deck>(decks: readonly Deck[], spanOf: (deck: Deck) => [number, number], from: number): number {
-  const edge = decks
-    .map(spanOf)
-    .sort(([a], [b]) => a - b)
-    .reduce((reached, [start, end]) => (start <= reached + gap ? Math.max(reached, end) : reached), from);
-  return edge - from;
+/** Where more than half of the stage's width has ended, seen from the audience: an apron or a catwalk lies before it. */
+function frontEdgeOf(decks: readonly Deck[]): number {
+  const sides = decks.flatMap(({ minX, maxX }) => [minX, maxX]).sort((a, b) => a - b);
+  const strips = sides.slice(1).map((right, index) => {
+    const left = sides[index] ?? right;
+    const middle = (left + right) / 2;
+    const down = decks.filter(({ minX, maxX }) => minX <= middle && maxX >= middle);
+    return { width: right - left, front: Math.max(...down.map(({ maxZ }) => maxZ)) };
+  });
+  strips.sort((one, other) => other.front - one.front);
+  const most = 0.51 * strips.reduce((sum, { width }) => sum + width, 0);
+  let width = 0;
+  for (const strip of strips) {
+    width += strip.width;
+    if (width >= most) return strip.front;
+  }
+  return 0;
 }

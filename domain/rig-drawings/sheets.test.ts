@@ -508,6 +508,9 @@ it.each([
   [[-3, 1], '1.00 m from SR edge, 3.00 m from front edge'],
   [[4.5, 1], '0.50 m beyond SL edge, 3.00 m from front edge'],
   [[3, 4.75], '1.00 m from SL edge, 0.75 m from front edge towards the audience'],
+  // The same edges count behind an apron and on it.
+  [[0.5, 1], '3.50 m from SL edge, 3.00 m from front edge'],
+  [[0.5, 5], '3.50 m from SL edge, 1.00 m from front edge towards the audience'],
 ] as const)('says where a boom stands: at %j', ([x, z], expected) => {
   const show = testRig([
     {
@@ -520,7 +523,11 @@ it.each([
     matrix: turnedMatrix({ x: at[0], y: 0, z: at[1] }, 0),
   });
   // Another one stands among the audience.
-  show.sceneObjects = normaliseSceneObjects([deck('small', 2, [9, 12]), deck('large', 8, [0, 0])]);
+  show.sceneObjects = normaliseSceneObjects([
+    deck('small', 2, [9, 12]),
+    deck('large', 8, [0, 0]),
+    deck('apron', 4, [0, 6]),
+  ]);
   const { x: visualiserX, y: visualiserY } = layoutPositionFrom3D({ x, z });
   Object.assign(show.patchLocations[0] ?? {}, { visualiserX, visualiserY });
   expect(notesOf(sheetOf(show, 'position-1').svg)).toContain(`Stands ${expected}`);
