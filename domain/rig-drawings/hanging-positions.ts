@@ -5,7 +5,7 @@ import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
-import { sceneObjectPlacement } from '../stage/location-objects';
+import { sceneObjectPlacement, sceneObjectWorldPoint } from '../stage/location-objects';
 import {
   fixturePosition3D,
   fixtureRotation3D,
@@ -149,7 +149,7 @@ function meanFixtureDepth(location: PatchLocation, placedFixtures: readonly Plac
 export const isBoom = (location?: Pick<PatchLocation, 'layoutType'>) => location?.layoutType === 'vertical-boom';
 
 /** Metres that a position takes on a plan: of a boom one sees only the foot. */
-export const lengthOnPlan = (location: PatchLocation) => (isBoom(location) ? 0 : location.lengthMeters);
+const lengthOnPlan = (location: PatchLocation) => (isBoom(location) ? 0 : location.lengthMeters);
 
 export function positionGeometry(
   show: Pick<Show, 'sceneObjects'>,
@@ -164,7 +164,11 @@ export function positionGeometry(
   const turned = (rotation: number) => (isLevel ? 0 : rotation);
   if (object) {
     const { x, y, rotation } = sceneObjectPlacement(object);
-    return { ...withEnds(stageXFromPercent(x), stageZFromPercent(y), turned(rotation), length), radius };
+    const [centreX, centreZ] = [stageXFromPercent(x), stageZFromPercent(y)];
+    // What slopes looks shorter from above.
+    const end = sceneObjectWorldPoint(object, { x: length, y: 0, z: 0 });
+    const seen = isLevel ? length : Math.hypot(end.x - centreX, end.z - centreZ);
+    return { ...withEnds(centreX, centreZ, turned(rotation), seen), radius };
   }
   const { visualiserX, visualiserY, visualiserRotation } = location;
   const ends = withEnds(

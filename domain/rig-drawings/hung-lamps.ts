@@ -21,6 +21,7 @@ import {
   type PositionGeometry,
   positionGeometry,
 } from './hanging-positions';
+import { type LaidLevel, layLevel } from './laid-level';
 import { bodiesOfLamps } from './lamp-bodies';
 import { type PlacedShow, placeFixtures } from './placed-fixtures';
 import { drawingFixtures } from './visibility';
@@ -38,6 +39,7 @@ export interface HungLamps {
   aligned: readonly PlacedFixture[];
   /** For trusses. */
   chords: ReadonlyMap<string, TrussChord>;
+  laid: LaidLevel;
   /** Those that are not there yet. */
   elsewhere: ReadonlySet<string>;
   /** Where their bodies are, seen from what they are mounted on; nothing for those that hang. */
@@ -59,6 +61,7 @@ export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
   return {
     ...lamps,
     truss,
+    laid: layLevel(position, geometry, truss, placed, aligned),
     bodies,
     waysFromTruss: waysFromTruss(truss, position, placed, aligned, bodies),
     fronts: frontsOfLamps(show, position, geometry, hung),
@@ -125,7 +128,7 @@ function findLamps(
   show: PlacedShow,
   position: PatchLocation,
   fixtures: readonly Fixture[],
-): Omit<HungLamps, 'bodies' | 'waysFromTruss' | 'fronts' | 'truss'> {
+): Omit<HungLamps, 'laid' | 'bodies' | 'waysFromTruss' | 'fronts' | 'truss'> {
   const placed = placeFixtures(show, fixtures);
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(geometry, placed);

@@ -73,7 +73,9 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   const centre = geometry.centreX;
   const length = Math.max(lengthMeters, 0.1);
   const steel = trusses.filter(isTrussLike).map(sceneObjectWorldBounds);
-  const [start] = extentOf(steel.length > 0 ? steel.map(({ minX }) => minX) : [centre - lengthMeters / 2]);
+  const [start, end] = extentOf(
+    steel.length > 0 ? steel.flatMap(({ minX, maxX }) => [minX, maxX]) : [centre - lengthMeters / 2],
+  );
   const trim = heightOfMost(placed, isOnFloor ? 0.28 : isBoom ? length : 4);
   const half = Math.max(1, isBoom ? 1 : lengthMeters / 2);
   const [left, right] = extentOf([
@@ -151,7 +153,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
         numbers,
         ...labels.map(({ label }) => label),
       ].join('\n'),
-      scaleBar: isBoom ? { length } : { length: lengthMeters, from: start },
+      scaleBar: isBoom ? { length } : { length: hung.laid.isSloping ? end - start : lengthMeters, from: start },
     };
   };
 
@@ -169,6 +171,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     notes: [
       ...describePosition(show, position, hung),
       hung.fronts.sentence ?? '',
+      hung.laid.isSloping ? 'Lamps are measured along the truss, and the ruler lies level' : '',
       ...(ends ? noteOnHeights(show) : noteOnOwnHeights(show, position, hung)),
     ].filter(Boolean),
     extent: { left, right, low: bottom, high: top },

@@ -5,7 +5,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { isThere } from '../stage/steel';
 import { isFloorLayoutType } from '../stage/trusses';
 import { freePlaces, nameWriter } from './free-places';
-import { lengthOnPlan, withEnds } from './hanging-positions';
+import { withEnds } from './hanging-positions';
 import { hangLamps } from './hung-lamps';
 import { fixtureLabelLines } from './labels';
 import { drawLampLabels, labelAreaIn } from './lamp-labels';
@@ -39,11 +39,13 @@ export function buildPositionSheet(
 
 function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const { settings } = show.rigDrawings;
-  const { id, name, lengthMeters: length } = position;
+  const { id, name } = position;
   const hung = hangLamps(show, position);
-  const { placed, aligned, geometry, chords } = hung;
+  const { placed, geometry, chords } = hung;
+  const { length, lamps: aligned } = hung.laid;
   const { centreX, centreZ, radius } = geometry;
-  const axis = radius ? geometry : withEnds(centreX, centreZ, 0, lengthOnPlan(position));
+  const isBoom = position.layoutType === 'vertical-boom';
+  const axis = radius ? geometry : withEnds(centreX, centreZ, 0, isBoom ? 0 : length);
   const objects = namedOnce(drawingSceneObjects(show, id).filter((object) => object.id !== position.sceneObjectId));
   const boxes = objects.map(sceneObjectWorldBounds);
 
@@ -59,7 +61,6 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   ];
   const half = depths.reduce((most, z) => Math.max(most, Math.abs(z - centreZ)), 1);
 
-  const isBoom = position.layoutType === 'vertical-boom';
   const hasStructure = isThere(show, position, placed.length > 0);
   const notesOn = createLampNotes(show, position, hung);
 

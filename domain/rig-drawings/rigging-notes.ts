@@ -2,16 +2,14 @@ import { roundToHundredth } from '../core/numbers';
 import { shortModelName } from '../patch/fixture-types';
 import type { Fixture, PatchLocation } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
-import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
-import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { heightOverFloor } from '../stage/stands';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { HangingPlace } from './fixture-lists';
 import { isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
 import { heightText, isBelowZero, isOverHall, metresText, noteOnHeights } from './heights';
-import { type HungLamps, measuredFrom } from './hung-lamps';
+import { type HungLamps, stagesOf } from './hung-lamps';
 import { placeOfFoot, placeOnStage } from './places-on-stage';
 
 // What a rigger has to know of a lamp and can't see in its drawing.
@@ -22,29 +20,27 @@ const stillToBePlaced = 'Still to be placed';
 export function describeHanging(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
-  { geometry, placed, aligned, chords, elsewhere, waysFromTruss }: HungLamps,
+  { geometry, placed, laid, chords, elsewhere, waysFromTruss }: HungLamps,
 ): Map<string, HangingPlace> {
-  const { layoutType, lengthMeters } = position;
+  const { layoutType } = position;
   const { centreX, centreZ } = geometry;
-  const origins = measuredFrom(show, position);
   if (isTrussLayoutType(layoutType)) {
     const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
-    const across = new Map(aligned.map(({ fixture, world }) => [fixture.id, world.x - centreX]));
-    const ways = hung.map(
-      (lamp) => lengthMeters / 2 + wayFromMiddle(origins[0], across.get(lamp.fixture.id) ?? 0, lamp),
-    );
+    const start = centreX - laid.length / 2;
+    const ways = laid.lamps.flatMap(({ fixture, world }) => (elsewhere.has(fixture.id) ? [] : world.x - start));
     const isStraight = layoutType === 'straight-truss';
-    const measured = isStraight ? placesAlongTruss(lengthMeters, ways, hung) : placesAroundCentre(geometry, hung);
+    const measured = isStraight ? placesAlongTruss(laid.length, ways, hung) : placesAroundCentre(geometry, hung);
     const places = hung.map(({ fixture }, index) => {
       const own = [...measured.slice(index, index + 1), ...(waysFromTruss.get(fixture.id) ?? [])];
       return [fixture.id, { chord: chords.get(fixture.id), measured: own }] as const;
     });
     return new Map([...notPlaced(elsewhere), ...places]);
   }
+  const stages = stagesOf(show);
   const places = placed.map(({ fixture, world }) => {
     const measured = isBoom(position)
-      ? [heightText(show, world.elevation), ...placeOnStage(origins, { x: centreX, z: centreZ })]
-      : [...heightOfStand(show, world), ...placeOfFoot(origins, world)];
+      ? [heightText(show, world.elevation), ...placeOnStage(stages, { x: centreX, z: centreZ })]
+      : [...heightOfStand(show, world), ...placeOfFoot(stages, world)];
     return [fixture.id, { measured }] as const;
   });
   return new Map([...places, ...notPlaced(elsewhere)]);
@@ -111,13 +107,6 @@ export function createLampNotes(
     ];
     return notes.filter((note) => typeof note === 'string');
   };
-}
-
-/** Metres along a truss, which may slope, for so many metres across the sheet. */
-function wayFromMiddle(truss: SceneObject | undefined, across: number, placed?: PlacedFixture): number {
-  if (!truss || !placed) return across;
-  const { x, elevation: y, z } = placed.world;
-  return Math.sign(across) * Math.abs(sceneObjectLocalPoint(truss, { x, y, z }).x);
 }
 
 /**

@@ -1036,6 +1036,22 @@ describe('the sheets of a position', () => {
     expect(sloping.match(/>[\d.]+ m AFF</g)).toEqual(['>3.50 m AFF<', '>9.50 m AFF<']);
     for (const svg of [sloping, sheetOf(show, 'position-2').svg])
       expect(notesOf(svg)).toContain('Trim 3.50 m AFF (SR end) and 9.50 m AFF (SL end)');
+    // The position of a plan may be only as long as its truss looks from above.
+    const planned = structuredClone(show);
+    const isOwn = ({ id }: { id: string }) => id === 'truss-2';
+    Object.assign(planned.sceneObjects.find(isOwn) ?? {}, { locationId: 'position-2' });
+    Object.assign(planned.patchLocations[1] ?? {}, { sceneObjectId: undefined, lengthMeters: 10.5 });
+    for (const projection of ['top', 'vertical'] as const) {
+      const { svg } = sheetOf(planned, 'position-2', projection);
+      expect(measuredIn(svg)).toEqual(before[0]);
+      expect(svg.includes('>12 m<')).toBe(projection === 'top');
+      expect(notesOf(svg).includes('the ruler lies level')).toBe(projection === 'vertical');
+    }
+    const turned = structuredClone(show);
+    for (const truss of turned.sceneObjects.filter(isOwn)) setSceneObjectRotationAxis(truss, 'y', 90);
+    expect(notesOf(sheetOf(turned, 'position-2').svg)).toContain(
+      'Hangs 1.60 m (audience end, over the audience) and 8.80 m (upstage end) from front edge',
+    );
     const [stage, ...others] = show.sceneObjects;
     const decks = [-4, 0, 4].flatMap((x) =>
       [-2, 2].map((z) => ({
