@@ -1,6 +1,7 @@
 import type { Desk } from './desk';
 import type { Control, Finger } from './dom/control';
 import { controlAt, fillSlider, inHand } from './dom/draw';
+import { watchGlide } from './gestures';
 import type { Screen } from './screen';
 
 type Field = HTMLInputElement;
@@ -12,8 +13,9 @@ const isWritten = (target: EventTarget | null): target is Field =>
 
 /** The same few listeners serve every control of the page. */
 export function serveControls(page: Document, desk: Desk, screen: Screen): void {
-  /** The one that a finger has pressed. */
-  let touched: Element | null = null;
+  /** What each finger has come down on. It acts when the finger is lifted there: a swipe only scrolls. */
+  const touched = new Map<number, Element>();
+  const isGliding = watchGlide(page);
   /** The click that follows a finger is the same press, also when another control has moved under it meanwhile. */
   let isFinger = false;
   /** The finger has done its work, and nothing is left for a click. */
@@ -46,11 +48,6 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     screen.release('hand');
   };
 
-  const activateByFinger = (control: Control) => {
-    isDone = true;
-    activate(control);
-  };
-
   const activate = (control: Control) => {
     if ('press' in control) {
       if (control.ask) {
@@ -61,6 +58,9 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
       if (!desk.press(control.press)) return;
       screen.settle();
       control.after?.();
+    } else if ('go' in control) {
+      desk.flash(control.go);
+      desk.letGo();
     } else if ('choose' in control) {
       // What is written may be about to leave the page, and the desk has not been told.
       leaveField();
@@ -68,8 +68,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     }
   };
 
-  const down = ({ target, pointerType, button }: PointerEvent) => {
-    touched = null;
+  const down = ({ target, pointerType, pointerId, button }: PointerEvent) => {
     entered = null;
     isFinger = pointerType !== 'mouse';
     // The banner may go under the finger, and nobody has seen what lies below.
@@ -77,28 +76,37 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     const found = controlAt(target);
     if (!found || button !== 0) return;
     const { element, control } = found;
-    if ('flash' in control) {
-      element.classList.add('down');
-      screen.hold('hand');
-      desk.flash(control.flash);
-    } else if ('slide' in control) {
+    if ('slide' in control) {
       const field = element as Field;
       slider = { element: field, finger: { from: Number(field.value), goesOn: false }, letGo: control.letGo };
       inHand.add(element);
       screen.hold('hand');
-    } else if (isFinger) {
-      touched = element;
-      if ('press' in control || ('choose' in control && control.isFold)) activateByFinger(control);
+    } else if (isGliding()) {
+      return;
+    } else if ('flash' in control) {
+      element.classList.add('down');
+      screen.hold('hand');
+      desk.flash(control.flash);
+    } else if (isFinger && !('commit' in control)) {
+      touched.set(pointerId, element);
+      screen.hold('hand');
     }
   };
 
-  const up = ({ pointerType, clientX, clientY }: PointerEvent) => {
+  const up = ({ pointerId, clientX, clientY }: PointerEvent) => {
     letGo();
-    if (pointerType === 'mouse') return;
+    const element = touched.get(pointerId);
+    touched.delete(pointerId);
     // The finger may have slipped off.
     const found = controlAt(page.elementFromPoint(clientX, clientY));
-    if (found?.element !== touched || !found) return;
-    if ('choose' in found.control && !found.control.isFold) activateByFinger(found.control);
+    if (!found || found.element !== element) return;
+    isDone = true;
+    activate(found.control);
+  };
+
+  const cancel = ({ pointerId }: PointerEvent) => {
+    letGo();
+    touched.delete(pointerId);
   };
 
   /** Else the browser would press with a mouse what stands there now, and a slider would jump. */
@@ -165,7 +173,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   page.addEventListener('keydown', () => desk.take(), true);
   page.addEventListener('pointerdown', down);
   page.addEventListener('pointerup', up, true);
-  page.addEventListener('pointercancel', letGo, true);
+  page.addEventListener('pointercancel', cancel, true);
   page.addEventListener('touchend', touchEnd, { passive: false });
   page.addEventListener('click', click);
   page.addEventListener('input', input);

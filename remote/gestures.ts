@@ -6,6 +6,8 @@ const DOUBLE_TAP = 350;
 const SLIP = 6;
 /** Milliseconds in which a click still belongs to the scrolling. */
 const CLICK_PAUSE = 450;
+/** Milliseconds without a movement after which a page stands still. */
+const STILL = 100;
 
 const FIELDS = 'input, select, textarea';
 const CONTROLS = `${FIELDS}, button, a, label, summary, .pad, .board`;
@@ -75,6 +77,25 @@ function scrollByMouse(page: Document): void {
     event.stopPropagation();
   };
   page.addEventListener('click', click, true);
+}
+
+/** Says whether the page glides on after a swipe. A finger that comes down then only stops it. */
+export function watchGlide(page: Document): () => boolean {
+  let isSwipe = false;
+  let movedAt = Number.NEGATIVE_INFINITY;
+  const isGliding = () => performance.now() - movedAt < STILL;
+  const move = () => {
+    movedAt = performance.now();
+  };
+  // So the browser says that the finger scrolls.
+  page.addEventListener('pointercancel', () => (isSwipe = true), true);
+  page.addEventListener('touchend', () => {
+    if (isSwipe) move();
+    isSwipe = false;
+  });
+  page.addEventListener('touchcancel', () => (isSwipe = false));
+  page.addEventListener('scroll', () => isGliding() && move(), true);
+  return isGliding;
 }
 
 /** The nearest one around this place whose content is larger than itself. */

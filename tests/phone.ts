@@ -67,17 +67,20 @@ export class Phone extends Page {
   }
 
   /** A finger goes down on the first of these whose text or name this is, in its middle or nearer to its right end. */
-  async hold(selector: string, text = '', across = 0.5): Promise<void> {
+  async hold(selector: string, text?: string, across?: number): Promise<void> {
+    await this.touch('touchStart', ...(await this.placeOf(selector, text, across)));
+  }
+
+  private async placeOf(selector: string, text = '', across = 0.5): Promise<[x: number, y: number]> {
     const find = `[...document.querySelectorAll(${JSON.stringify(selector)})].find((element) =>
       !${JSON.stringify(text)} || [element.innerText.trim(), element.ariaLabel].includes(${JSON.stringify(text)}))`;
     await this.until(find);
-    const [x, y] = await this.evaluate<[number, number]>(`(() => {
+    return this.evaluate(`(() => {
       const element = ${find};
       element.scrollIntoView({ block: 'center' });
       const { x, y, width, height } = element.getBoundingClientRect();
       return [x + width * ${across}, y + height / 2];
     })()`);
-    await this.touch('touchStart', x, y);
   }
 
   async lift(): Promise<void> {
@@ -89,12 +92,28 @@ export class Phone extends Page {
     await this.lift();
   }
 
+  /** From the middle of a key, this far to the right and down. */
+  async swipe(selector: string, text: string, right: number, down: number): Promise<void> {
+    const [x, y] = await this.placeOf(selector, text);
+    await this.drag([x, y], [x + right, y + down]);
+  }
+
+  /** Ends when the page has come to rest. */
   async drag(from: [x: number, y: number], to: [x: number, y: number]): Promise<void> {
     await this.touch('touchStart', ...from);
     for (const part of [0.3, 0.6, 1]) {
       await this.touch('touchMove', from[0] + (to[0] - from[0]) * part, from[1] + (to[1] - from[1]) * part);
     }
     await this.lift();
+    await this.evaluate(`new Promise((rest) => {
+      let pause;
+      const wait = () => {
+        clearTimeout(pause);
+        pause = setTimeout(rest, 150);
+      };
+      document.addEventListener('scroll', wait, true);
+      wait();
+    })`);
   }
 
   private async touch(type: string, x?: number, y?: number): Promise<void> {

@@ -177,7 +177,29 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await phone.shows(`and ${LAMPS - 1} more stay at 40%: Demo Cues. The highest level wins.`, '[aria-label="Dimmer"]');
   await phone.tap('.summary .key', 'Clear Programmer');
 
-  await phone.tap('nav button', 'Playbacks');
+  // A swipe only scrolls, wherever it begins.
+  await phone.evaluate(`void (() => {
+    const { send } = WebSocket.prototype;
+    window.commands = [];
+    WebSocket.prototype.send = function (text) {
+      const { type } = JSON.parse(text);
+      if (type.includes('.')) window.commands.push(type);
+      send.call(this, text);
+    };
+  })()`);
+  for (const [page, selector, text, right, down] of [
+    ['Attribute', '[aria-label="Dimmer"] .key', 'Max', 0, -150],
+    ['Fixtures', '.row > .key', '', -150, 0],
+    ['Cue Lists', '.transport .key', 'Go', 0, -150],
+    ['Playbacks', '.playback .go', 'Go', 0, -150],
+  ] as const) {
+    await phone.tap('nav button', page);
+    await phone.swipe(selector, text, right, down);
+    expect(await phone.evaluate('window.commands'), page).toEqual([]);
+  }
+  await phone.tap('.playback .go', 'Go');
+  expect(await phone.evaluate('window.commands')).toEqual(['playback.flash', 'playback.flash']);
+
   const slide = async (...drags: [from: number, to: number][]) => {
     const [x, y, width] = await phone.evaluate<[number, number, number]>(`(() => {
       const { x, y, width, height } = document.querySelector('.playback .slider').getBoundingClientRect();

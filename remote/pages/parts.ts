@@ -154,7 +154,7 @@ export function foldingSection(view: View, id: string, title: string, content: (
         {
           'aria-label': `${isFolded ? 'Expand' : 'Collapse'} ${title}`,
           'aria-expanded': !isFolded,
-          control: { choose: toggle, isFold: true },
+          control: { choose: toggle },
         },
         isFolded ? '+' : '-',
       ),

@@ -67,11 +67,9 @@ function playbackCard(playback: RemotePlayback): Child {
         { type: 'playback.level', playbackId: id, value: isOn ? 0 : 1 },
         { class: { latch: true, runs: true }, 'aria-pressed': isOn },
       ),
-      h(
-        'button.key.hold',
-        { class: { go: isCueList }, control: { flash: { playbackId: id } } },
-        isCueList ? [icon('go'), 'Go'] : 'Flash',
-      ),
+      isCueList
+        ? h('button.key.go', { key: 'go', control: { go: { playbackId: id } } }, icon('go'), 'Go')
+        : h('button.key.hold', { key: 'flash', control: { flash: { playbackId: id } } }, 'Flash'),
     ),
   );
 }
