@@ -2,6 +2,7 @@ import { isColourMixKey, isSubtractiveKey } from '../fixtures/attributes';
 import { colourOfDimmer, type FixtureUnit } from '../fixtures/fixture-units';
 import { isHue, isSaturation } from '../fixtures/hue';
 import { isWheel } from '../fixtures/wheels';
+import type { Turn } from '../gdtf/shutters';
 import type { Priority } from '../records/cues';
 import type { Attribute } from '../records/fixture-types';
 
@@ -108,15 +109,15 @@ export const leastLeap = 0.5;
 export function travels(attribute: Attribute): boolean {
   const { key, group } = attribute;
   if (group === 'colour') return isColourMixKey(key) || isHue(attribute) || isSaturation(attribute);
-  return group === 'position' || group === 'beam' || group === 'focus';
+  return group === 'position' || group === 'focus' || (group === 'beam' && !isWheel(attribute));
 }
 
 /**
- * How far a wheel has come while others fade: it goes over as the fade begins, and home from a look that goes out when that
- * has gone.
+ * How far wheels and shutters have come while others fade: they go over as the fade begins, or when it has ended, as all do
+ * that go home from a look that goes out.
  */
-export const wheelProgress = (progress: number, isLeaving: boolean) =>
-  isLeaving ? Math.floor(progress) : Math.ceil(progress);
+export const turnProgress = (progress: number, turn: Turn) =>
+  turn === 'last' ? Math.floor(progress) : Math.ceil(progress);
 
 /** A wheel with colours, not with gobos. */
 export const isColourSelector = (attribute: Attribute) => attribute.group === 'colour' && isWheel(attribute);

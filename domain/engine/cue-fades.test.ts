@@ -727,9 +727,11 @@ describe('colours on their way out', () => {
 });
 
 it('turns wheels at once as their fade begins, and home when a release has ended', () => {
-  const keys = ['gobo', 'Color Wheel', 'goboRotate', 'CTO'];
+  const keys = ['gobo', 'Color Wheel', 'Prism 1', 'goboRotate', 'CTO', 'Prism 1 Pos'];
   const at = (value: number) => Object.fromEntries([['dimmer', 100], ...keys.map((key) => [key, value])]);
-  const attributes = keys.map((key, place) => attribute(key, place % 2 ? 'colour' : 'gobo', 2 + place));
+  const attributes = keys.map((key, place) =>
+    attribute(key, (['gobo', 'colour', 'beam'] as const)[place % 3] ?? 'gobo', 2 + place),
+  );
   const desk = listDesk([at(20), at(60)], { fadeIn: 2, fadeOut: 2, delayIn: 1 });
   desk.change({ personalities: [fixtureType({ id: 'spot', attributes: [dimmer(1), ...attributes] })] });
   desk.goTo('list', 0);
@@ -741,16 +743,51 @@ it('turns wheels at once as their fade begins, and home when a release has ended
       return keys.map((key) => Math.round(result.value('f1', key) ?? Number.NaN));
     });
   expect(seen(0.9, 0.2, 0.9, 1)).toEqual([
-    [20, 20, 20, 20],
-    [60, 60, 22, 22],
-    [60, 60, 40, 40],
-    [60, 60, 60, 60],
+    [20, 20, 20, 20, 20, 20],
+    [60, 60, 60, 22, 22, 22],
+    [60, 60, 60, 40, 40, 40],
+    [60, 60, 60, 60, 60, 60],
   ]);
   release(desk, 1, 2);
   expect(seen(1, 1)).toEqual([
-    [60, 60, 30, 30],
-    [0, 0, 0, 0],
+    [60, 60, 60, 30, 30, 30],
+    [0, 0, 0, 0, 0, 0],
   ]);
+});
+
+describe('a shutter in a fade', () => {
+  const place = (label: string, dmxFrom: number, dmxTo: number) => ({ label, dmxFrom, dmxTo, value: dmxFrom / 2.55 });
+  const channelFunctions = [
+    { ...place('Shutter', 0, 63), channelSets: [place('Closed', 0, 31), place('Open', 32, 63)] },
+    { ...place('Strobe', 64, 95), channelSets: [place('Slow', 64, 64), place('Fast', 95, 95)] },
+    { ...place('Pulse', 128, 159), channelSets: [place('Pulse closing', 128, 159)] },
+    place('Random', 192, 223),
+  ];
+  const shutter = attribute('strobe', 'beam', 2, 63 / 2.55, { gdtf: { attributeName: 'Shutter1', channelFunctions } });
+
+  it.each([
+    ['passes no other strobe on its way to one', 63, 192, [192, 192]],
+    ['goes on to a pulse that closes', 192, 128, [128, 128]],
+    ['opens at once', 0, 63, [63, 63]],
+    ['leaves the light its time to go out before it closes', 63, 0, [63, 0]],
+    ['gets faster within one strobe', 65, 95, [80, 95]],
+  ])('%s', (_, before, after, expected) => {
+    const desk = listDesk([{ strobe: before / 2.55 }, { strobe: after / 2.55 }], { fadeIn: 4 });
+    desk.change({ personalities: [fixtureType({ id: 'spot', attributes: [dimmer(1), shutter] })] });
+    desk.goTo('list', 0);
+    desk.after(5);
+    desk.goTo('list', 1);
+    expect([2, 3].map((pause) => Math.round((desk.after(pause).value('f1', 'strobe') ?? 0) * 2.55))).toEqual(expected);
+  });
+
+  it('flashes on until the light of its look has gone', () => {
+    const desk = listDesk([{ dimmer: 100, strobe: 192 / 2.55 }]);
+    desk.change({ personalities: [fixtureType({ id: 'spot', attributes: [dimmer(1), shutter] })] });
+    desk.goTo('list', 0);
+    desk.after(1);
+    release(desk, 0, 4);
+    expect([2, 3].map((pause) => Math.round((desk.after(pause).value('f1', 'strobe') ?? 0) * 2.55))).toEqual([192, 63]);
+  });
 });
 
 describe('a colour wheel that opens', () => {

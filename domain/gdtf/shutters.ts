@@ -1,19 +1,52 @@
-import { mapUnchanged, withFields } from '../core/identity';
-import type { Attribute, Personality, Segment } from '../records/fixture-types';
+import { mapUnchanged, memoised, withFields } from '../core/identity';
+import type { Attribute, AttributePreset, Personality, Segment } from '../records/fixture-types';
+import { channelList, highestDmx, percentToDmx } from './channels';
 import { isDimmer, isOfLaser } from './dimmers';
 
 /** Goes with the light of its look: a strobe that stayed behind would flash on all evening. */
 export const isShutter = ({ group, gdtf }: Attribute): boolean =>
   group === 'shutter' || /^shutter\d*$/i.test(gdtf?.attributeName ?? '');
 
+const setsOf = ({ gdtf }: Attribute) => (gdtf?.channelFunctions ?? [gdtf]).flatMap((own) => own?.channelSets ?? []);
+
+const inOrder = memoised((places: readonly AttributePreset[]) => places.toSorted((a, b) => a.value - b.value));
+
+const placeAt = (places: readonly AttributePreset[], value: number) =>
+  inOrder(places).findLast((place) => place.value <= value);
+
+const isClosed = (label = '') => /clos|off$|black ?out/i.test(label);
+
 /** Where the light gets through: at that value, or where a shutter opens that would be closed there. */
 export function openShutter(attribute: Attribute, value: number): number {
-  const { gdtf, highlightValue } = attribute;
   if (!isShutter(attribute)) return value;
-  const sets = (gdtf?.channelFunctions ?? [gdtf]).flatMap((own) => own?.channelSets ?? []);
-  const current = sets.toSorted((a, b) => a.value - b.value).findLast((set) => set.value <= value);
-  if (!/clos|off$|black ?out/i.test(current?.label ?? '')) return value;
-  return sets.find(({ label }) => /open/i.test(label))?.value ?? highlightValue ?? value;
+  const sets = setsOf(attribute);
+  if (!isClosed(placeAt(sets, value)?.label)) return value;
+  return sets.find(({ label }) => /open/i.test(label))?.value ?? attribute.highlightValue ?? value;
+}
+
+/** What a shutter does at a value: it is closed or open, or flashes in the way of that function of its channel. */
+function shutterState(attribute: Attribute, value: number): string {
+  const { gdtf, presets = [] } = attribute;
+  const functions = gdtf?.channelFunctions ?? [];
+  const raw = percentToDmx(value, highestDmx(channelList(attribute)));
+  const place = functions.findIndex(({ dmxFrom, dmxTo }) => raw >= dmxFrom && raw <= dmxTo);
+  const { label = '' } = placeAt((functions[place] ?? gdtf)?.channelSets ?? presets, value) ?? {};
+  const stands = !/puls|ramp/i.test(label) && (isClosed(label) ? 'closed' : /open/i.test(label) && 'open');
+  return `${stands || 'flashes'} ${place}`;
+}
+
+/** When a value goes over that has nothing between its old place and its new one: as a fade begins, or as it ends. */
+export type Turn = 'first' | 'last';
+
+/**
+ * When a shutter goes over that has nothing to show on its way, as other strobes lie there: it opens or flashes as the fade
+ * begins, and closes as that ends, when the light has gone. A strobe that only gets faster or slower fades.
+ */
+export function shutterTurn(attribute: Attribute, from: number, to: number): Turn | undefined {
+  if (from === to || !isShutter(attribute)) return undefined;
+  const after = shutterState(attribute, to);
+  if (shutterState(attribute, from) === after) return undefined;
+  return after.startsWith('closed') ? 'last' : 'first';
 }
 
 /**

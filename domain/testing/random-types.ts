@@ -1,6 +1,12 @@
 import type { Attribute, Personality } from '../records/fixture-types';
 import { attribute, colours, dimmer, fixtureType } from './records';
 
+const shutterPlaces = [
+  { label: 'Closed', value: 0 },
+  { label: 'Strobe', value: 30 },
+  { label: 'Open', value: 70 },
+];
+
 const cells = (count: number, attributes: (cell: number) => Attribute[]) =>
   Array.from({ length: count }, (_, cell) => ({
     id: `c${cell + 1}`,
@@ -28,7 +34,7 @@ export const randomTypes: Personality[] = [
       ...colours(6, 'red', 'green', 'blue', 'white'),
       attribute('gobo', 'gobo', 10),
       attribute('goboRotate', 'gobo', 10, 50),
-      attribute('shutter', 'shutter', 11, 100),
+      attribute('shutter', 'shutter', 11, 100, { presets: shutterPlaces }),
       attribute('strobe', 'shutter', 11),
       attribute('zoom', 'beam', 12, 50),
       attribute('iris', 'beam', 13, 30, { fineChannel: 14, resolution: 16 }),

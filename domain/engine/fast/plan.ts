@@ -15,7 +15,7 @@ export const intensity = 1;
 /** Some intensities have the key of a colour: ask for intensity first. */
 export const colour = 2;
 export const filter = 4;
-/** Selects a gobo or a colour: nothing lies between two of its places. */
+/** Selects a gobo, a prism or a colour: nothing lies between two of its places. */
 export const wheel = 8;
 /** Stays where its last source left it. */
 export const holds = 16;
@@ -60,6 +60,8 @@ interface TypePlan {
   /** Slots that share a DMX channel. */
   shared: number[][];
   coveringWheels: readonly CoveringWheel[];
+  /** By their slots. */
+  shutters: ReadonlyMap<number, Attribute>;
 }
 
 /** A fixture or cell whose colours need a virtual dimmer. */
@@ -125,12 +127,14 @@ const typePlan = memoised((personality: Personality): TypePlan => {
   const positions: number[] = [];
   const shared: number[][] = [];
   const units: UnitPlan[] = [];
+  const shutters = new Map<number, Attribute>();
   for (const unit of fixtureUnits(personality)) {
     const slots = new Map<string, number>();
     for (const [key, attribute] of unit.definitions) {
       const isReal = unit.attributes.includes(attribute);
       const isIntensity = attribute.group === 'intensity';
       slots.set(key, home.length);
+      if (isShutter(attribute)) shutters.set(home.length, attribute);
       home.push(isReal ? attribute.homeValue : Number.NaN);
       start.push(attribute.homeValue);
       dark.push(valueInTheDark(attribute, unit));
@@ -160,6 +164,7 @@ const typePlan = memoised((personality: Personality): TypePlan => {
     positions,
     shared,
     coveringWheels: findCoveringWheels(units),
+    shutters,
     units,
     bySuffix: new Map(units.map((unitPlan) => [unitPlan.unit.suffix, unitPlan])),
     home: Float64Array.from(home),

@@ -3,7 +3,7 @@ import { releaseProgress } from '../../cues/cue-timing';
 import type { CueList } from '../../records/cues';
 import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
-import { programmerRank, wheelProgress } from '../attributes';
+import { programmerRank, turnProgress } from '../attributes';
 import { fadeProgress } from '../fading-step';
 import { type GatheredLayers, isReferenced, type Layer } from '../gather/layers';
 import { programmerColumns } from '../programmer-columns';
@@ -291,7 +291,7 @@ function setProgress({ sheet, progress }: PlayedLayer, { content }: Layer<Float6
       const elapsedMs = 'fading' in content ? content.fading.elapsedMs : content.kind === 'cue' ? content.elapsedMs : 0;
       done = fadeProgress(timing, elapsedMs);
     }
-    if (timing.turnsWheels) done = wheelProgress(done, content.kind === 'release');
+    if (timing.turn) done = turnProgress(done, timing.turn);
     if (progress[place] === done) continue;
     progress[place] = done;
     hasMoved = true;

@@ -1,4 +1,5 @@
 import { layeredTiming } from '../../cues/cue-timing';
+import type { Turn } from '../../gdtf/shutters';
 import type { Cue, CueListStep, ValueTiming } from '../../records/cues';
 import type { FadeTiming } from '../records';
 import { colour, intensity, type Plan } from './plan';
@@ -28,8 +29,8 @@ export interface Sheet {
 }
 
 export type SheetTiming = (FadeTiming | { timing?: undefined; fadesOut: boolean }) & {
-  /** Its values are places of wheels. */
-  turnsWheels?: boolean;
+  /** Its values have nothing between them. See `turnProgress`. */
+  turn?: Turn;
 };
 
 /** Values that have arrived. */
@@ -144,7 +145,7 @@ export function sheetIndex(sheet: Sheet, plan: Plan): Int32Array {
 export class TimingList {
   readonly timings: SheetTiming[];
   private readonly places = new Map<string, number>();
-  private readonly wheelPlaces: number[] = [];
+  private readonly turns: Record<Turn, number[]> = { first: [], last: [] };
   private last?: { cue: Cue; fixture?: ValueTiming; value?: ValueTiming; fadesOut: boolean; place: number };
 
   /** Fades that go on keep their places. */
@@ -175,9 +176,9 @@ export class TimingList {
     return place;
   }
 
-  /** The same timing for wheels. */
-  placeForWheels(place: number): number {
-    this.wheelPlaces[place] ??= this.timings.push({ ...this.timings[place], turnsWheels: true } as SheetTiming) - 1;
-    return this.wheelPlaces[place];
+  /** The same timing for values that have nothing between them. */
+  placeForTurn(place: number, turn: Turn): number {
+    this.turns[turn][place] ??= this.timings.push({ ...this.timings[place], turn } as SheetTiming) - 1;
+    return this.turns[turn][place];
   }
 }

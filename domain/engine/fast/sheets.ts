@@ -3,6 +3,7 @@
 import { ownValue } from '../../core/maps';
 import type { CueListStepState } from '../../cues/cue-timing';
 import { uncoversMix } from '../../fixtures/colour-wheels';
+import { shutterTurn, type Turn } from '../../gdtf/shutters';
 import type { Cue, CueList, CueListStep, CueValues, ValueTiming } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
 import type { ProgrammerValues } from '../../records/programmer';
@@ -22,6 +23,7 @@ import {
   makesLight,
   nameOfSlot,
   type Plan,
+  shutter,
   type UnitPlan,
   wheel,
 } from './plan';
@@ -86,7 +88,8 @@ export class SheetMaker {
     this.forEachValue(show, cue.values, (slot, goal, preset, entry) => {
       const own = timed?.has(slot) ? timed.get(slot) : stored[(timing[entry] as number) - 1];
       const place = timings.place(raised, undefined, fixtureTimings.of(slot), own, false);
-      builder.add(slot, startOf(plan, slot, found), goal, this.timingOf(slot, timings, place), preset);
+      const from = startOf(plan, slot, found);
+      builder.add(slot, from, goal, this.timingOf(slot, timings, place, from, goal), preset);
     });
     return this.finishFades(timings);
   }
@@ -143,7 +146,7 @@ export class SheetMaker {
       const isNew = tracked.comesFrom(slot, stepIndex) && !running?.includesOwn;
       const begun = isNew ? -1 : begunFade(running, slot);
       const common = begun < 0 ? timings.place(step.cue, step, fixtureTimings.of(slot), timing, fadesOut) : begun;
-      builder.add(slot, from, to, this.timingOf(slot, timings, common), preset);
+      builder.add(slot, from, to, this.timingOf(slot, timings, common, from, to), preset);
     }
     return this.finishFades(timings);
   }
@@ -204,15 +207,26 @@ export class SheetMaker {
         if (!uncoversMix(attribute, from[wheelPlace] as number, to[wheelPlace] as number)) continue;
         for (const colourSlot of mix) {
           const place = places[base + colourSlot] as number;
-          if (place >= 0) timing[place] = timings.placeForWheels(timing[place] as number);
+          if (place >= 0) timing[place] = timings.placeForTurn(timing[place] as number, 'first');
         }
       }
     }
     return sheet;
   }
 
-  private timingOf(slot: number, timings: TimingList, place: number): number {
-    return (this.plan.flags[slot] as number) & wheel ? timings.placeForWheels(place) : place;
+  private timingOf(slot: number, timings: TimingList, place: number, from: number, to: number): number {
+    const turn = this.turnOf(slot, from, to);
+    return turn ? timings.placeForTurn(place, turn) : place;
+  }
+
+  private turnOf(slot: number, from: number, to: number): Turn | undefined {
+    const { flags, fixtureOf, base, types } = this.plan;
+    const flag = flags[slot] as number;
+    if (flag & wheel) return 'first';
+    if (!(flag & shutter)) return undefined;
+    const fixture = fixtureOf[slot] as number;
+    const attribute = types[fixture]?.shutters.get(slot - (base[fixture] as number));
+    return attribute && shutterTurn(attribute, from, to);
   }
 
   private readTimes(show: Show, { cueList, stepIndex }: CueListStepState): TrackedReader {
@@ -289,10 +303,11 @@ export class SheetMaker {
         const fixtureTiming = ownValue(cue.fixtureTimings, nameOfSlot(plan, timed).targetId);
         place = timings.place(cue, undefined, fixtureTiming, tracked.read(timed).timing, true);
       }
-      place = this.timingOf(slot, timings, place);
       const stored = tracked.has(slot) ? tracked.read(slot) : undefined;
       const from = shown ? (shown[slot] as number) : (stored?.value ?? 0);
-      builder.add(slot, from, isTimed ? (dark[slot] as number) : from, place, stored?.preset ?? 0, place);
+      const to = isTimed ? (dark[slot] as number) : from;
+      if (this.turnOf(slot, from, to)) place = timings.placeForTurn(place, 'last');
+      builder.add(slot, from, to, place, stored?.preset ?? 0, place);
     }
     return builder.finish(timings.timings, isTimed ? timings.timings.length : 0);
   }

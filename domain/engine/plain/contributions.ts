@@ -4,7 +4,7 @@ import { isColourMixKey } from '../../fixtures/attributes';
 import { uncoversMix } from '../../fixtures/colour-wheels';
 import { fixtureUnits } from '../../fixtures/fixture-units';
 import { isWheel } from '../../fixtures/wheels';
-import { isShutter } from '../../gdtf/shutters';
+import { isShutter, shutterTurn } from '../../gdtf/shutters';
 import type { CueList, CueValue, CueValues } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
 import type { ValueMap } from '../../records/light';
@@ -16,10 +16,10 @@ import {
   isLight,
   isUnderWheel,
   programmerRank,
+  turnProgress,
   unseen,
   valueBeside,
   valueInTheDark,
-  wheelProgress,
 } from '../attributes';
 import { fadeProgress } from '../fading-step';
 import { type GatheredLayers, isReferenced, type Layer, type LayerContent } from '../gather/layers';
@@ -203,7 +203,8 @@ function giveFades(fades: readonly FadingValue[], give: Give): void {
     const { target, attribute, goal } = given;
     const isUncovered =
       isUnderWheel(attribute, target.unit) && (opened.has(target.id) || opened.has(target.fixture.id));
-    const done = isWheel(attribute) || isUncovered ? wheelProgress(progress, false) : progress;
+    const turn = isWheel(attribute) || isUncovered ? 'first' : shutterTurn(attribute, from, goal);
+    const done = turn ? turnProgress(progress, turn) : progress;
     give({ ...given, value: from + (goal - from) * done, fade: done < 1 ? given.fade : undefined });
   }
 }
@@ -379,9 +380,10 @@ function giveRelease(show: Show, content: ContentOf<'release'>, give: Give): voi
   forEachReleased(show, content, (given, progressAt) => {
     const progress = progressAt(elapsedMs);
     const { attribute, target } = given;
-    const done = isWheel(attribute) ? wheelProgress(progress, true) : progress;
+    const home = valueInTheDark(attribute, target.unit);
+    const turns = isWheel(attribute) || shutterTurn(attribute, given.value, home);
     if (!timed) give(given);
-    else if (progress < 1) give(leave(given, valueInTheDark(attribute, target.unit), done));
+    else if (progress < 1) give(leave(given, home, turns ? turnProgress(progress, 'last') : progress));
   });
 }
 
