@@ -1,6 +1,6 @@
 import { mapUnchanged, memoised, withFields } from '../core/identity';
 import type { Attribute, AttributePreset, Personality, Segment } from '../records/fixture-types';
-import { channelList, highestDmx, percentToDmx } from './channels';
+import { channelList, dmxToPercent, highestDmx, percentToDmx } from './channels';
 import { isDimmer, isOfLaser } from './dimmers';
 
 /** Goes with the light of its look: a strobe that stayed behind would flash on all evening. */
@@ -9,10 +9,8 @@ export const isShutter = ({ group, gdtf }: Attribute): boolean =>
 
 const setsOf = ({ gdtf }: Attribute) => (gdtf?.channelFunctions ?? [gdtf]).flatMap((own) => own?.channelSets ?? []);
 
-const inOrder = memoised((places: readonly AttributePreset[]) => places.toSorted((a, b) => a.value - b.value));
-
 const placeAt = (places: readonly AttributePreset[], value: number) =>
-  inOrder(places).findLast((place) => place.value <= value);
+  places.toSorted((a, b) => a.value - b.value).findLast((place) => place.value <= value);
 
 const isClosed = (label = '') => /clos|off$|black ?out/i.test(label);
 
@@ -24,16 +22,29 @@ export function openShutter(attribute: Attribute, value: number): number {
   return sets.find(({ label }) => /open/i.test(label))?.value ?? attribute.highlightValue ?? value;
 }
 
-/** What a shutter does at a value: it is closed or open, or flashes in the way of that function of its channel. */
-function shutterState(attribute: Attribute, value: number): string {
+/**
+ * What a shutter does from each of these values on: it is closed or open, or flashes in the way of that function of its
+ * channel.
+ */
+const statesOf = memoised((attribute: Attribute): { from: number; state: string }[] => {
   const { gdtf, presets = [] } = attribute;
   const functions = gdtf?.channelFunctions ?? [];
-  const raw = percentToDmx(value, highestDmx(channelList(attribute)));
-  const place = functions.findIndex(({ dmxFrom, dmxTo }) => raw >= dmxFrom && raw <= dmxTo);
-  const { label = '' } = placeAt((functions[place] ?? gdtf)?.channelSets ?? presets, value) ?? {};
-  const stands = !/puls|ramp/i.test(label) && (isClosed(label) ? 'closed' : /open/i.test(label) && 'open');
-  return `${stands || 'flashes'} ${place}`;
-}
+  const highest = highestDmx(channelList(attribute));
+  const starts = functions.map(({ dmxFrom }) => dmxToPercent(dmxFrom, highest));
+  const values = [0, ...starts, ...[...setsOf(attribute), ...presets].map(({ value }) => value)];
+  return [...new Set(values)]
+    .sort((a, b) => a - b)
+    .map((from) => {
+      const raw = percentToDmx(from, highest);
+      const place = functions.findIndex(({ dmxFrom, dmxTo }) => raw >= dmxFrom && raw <= dmxTo);
+      const { label = '' } = placeAt((functions[place] ?? gdtf)?.channelSets ?? presets, from) ?? {};
+      const stands = !/puls|ramp/i.test(label) && (isClosed(label) ? 'closed' : /open/i.test(label) && 'open');
+      return { from, state: `${stands || 'flashes'} ${place}` };
+    });
+});
+
+const stateAt = (attribute: Attribute, value: number) =>
+  statesOf(attribute).findLast(({ from }) => from <= value)?.state ?? '';
 
 /** When a value goes over that has nothing between its old place and its new one: as a fade begins, or as it ends. */
 export type Turn = 'first' | 'last';
@@ -44,8 +55,8 @@ export type Turn = 'first' | 'last';
  */
 export function shutterTurn(attribute: Attribute, from: number, to: number): Turn | undefined {
   if (from === to || !isShutter(attribute)) return undefined;
-  const after = shutterState(attribute, to);
-  if (shutterState(attribute, from) === after) return undefined;
+  const after = stateAt(attribute, to);
+  if (stateAt(attribute, from) === after) return undefined;
   return after.startsWith('closed') ? 'last' : 'first';
 }
 
