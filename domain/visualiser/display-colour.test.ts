@@ -29,14 +29,14 @@ const shutter = (channel: number) => {
   return testAttribute('shutter:beam', channel, { gdtf: { attributeName: 'Shutter1', channelSets: sets } });
 };
 
-const wheel = (channel: number) => {
+const wheel = (channel: number, key = 'wheel:colour', attributeName = 'Color1') => {
   const slots = [
     { label: 'No function', value: 0, dmxFrom: 0, dmxTo: 9, hex: '#ffffff' },
     { label: 'Red', value: 4, dmxFrom: 10, dmxTo: 20, hex: '#ff0000' },
     { label: 'Full White', value: 9, dmxFrom: 21, dmxTo: 30, hex: '#ffffff' },
   ];
   const channelSets = slots.map(({ hex, ...slot }) => ({ ...slot, colour: { x: 0, y: 0, luminance: 0, hex } }));
-  return testAttribute('wheel:colour', channel, { gdtf: { attributeName: 'Color1', channelSets } });
+  return testAttribute(key, channel, { gdtf: { attributeName, channelSets } });
 };
 
 const types = [
@@ -55,6 +55,12 @@ const types = [
   testPersonality('lamp', 'dimmer'),
   testPersonality('bar', 'dimmer', { segments: [cell('1', 2), cell('2', 5)] }),
   testPersonality('wheel', 'dimmer', { attributes: [testAttribute('dimmer', 1), wheel(2)] }),
+  testPersonality('gobos', '', {
+    attributes: [
+      ...['red', 'green', 'blue'].map((key, index) => testAttribute(key, index + 1)),
+      wheel(4, 'gobo:gobo', 'Gobo1'),
+    ],
+  }),
   ...['red green blue', 'cyan magenta yellow', 'hue:colour saturation:colour x:beam'].map((mix) =>
     testPersonality(`${mix.split(/\W/)[0]} and wheel`, '', {
       attributes: [...mix.split(' ').map((key, index) => testAttribute(key, index + 1)), wheel(4)],
@@ -84,6 +90,8 @@ it.each([
   ['red and wheel', [0, 255, 0, 25], 'rgb(255, 255, 255)', 'rgb(255, 255, 255)', 100],
   ['red and wheel', [0, 255, 0, 0], 'rgb(0, 255, 0)', 'rgb(0, 255, 0)', 100],
   ['red and wheel', [0, 0, 0, 0], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],
+  ['gobos', [0, 255, 0, 25], 'rgb(0, 255, 0)', 'rgb(0, 255, 0)', 100],
+  ['gobos', [255, 255, 0, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
   ['hue and wheel', [85, 255, 0, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
   ['cyan and wheel', [255, 0, 0, 15], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],
   ['shuttered', [255, 0], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],

@@ -9,6 +9,7 @@ import { clampPercent } from '../core/numbers';
 import { isColourMixKey, isRgbKey, isSubtractiveKey } from '../fixtures/attributes';
 import { fixtureBreakAddress } from '../fixtures/break-address';
 import { channelFunctionDmxRange } from '../fixtures/channel-functions';
+import { isColourWheel } from '../fixtures/colour-wheels';
 import { findHueMix, type HueMix, hueMixColour } from '../fixtures/hue';
 import { lampCells, laserCells } from '../fixtures/lasers';
 import { dmxBreakOf } from '../fixtures/shared-channels';
@@ -117,6 +118,9 @@ export class LampLight implements RgbPercent {
   private readonly filters: readonly Filter[];
   private readonly wheels: readonly Attribute[];
   private readonly sharedWheels: readonly Attribute[];
+  /** The wheels through which the light of this lamp goes. */
+  private readonly glass: readonly Attribute[];
+  private readonly sharedGlass: readonly Attribute[];
 
   constructor(
     own: readonly Attribute[],
@@ -139,6 +143,10 @@ export class LampLight implements RgbPercent {
     this.filters = [...ownFilters, ...shared.flatMap(findFilter).filter(({ kind }) => !kinds.has(kind))];
     this.wheels = own.filter((attribute) => colouredSlots(attribute).length > 0);
     this.sharedWheels = shared.filter((attribute) => colouredSlots(attribute).length > 0);
+    // A lamp that mixes lights has no colour wheel to look through: its ready colours stand in place of the mix.
+    const isGlass = (wheel: Attribute) => !this.mixesLights || !isColourWheel(wheel);
+    this.glass = this.wheels.filter(isGlass);
+    this.sharedGlass = this.sharedWheels.filter(isGlass);
   }
 
   /** What it is read from. */
@@ -151,17 +159,17 @@ export class LampLight implements RgbPercent {
 
   read(read: ReadPercent): this {
     const factor = this.dimmers.length > 0 ? intensityFromDmx(this.dimmers, read, this.isMaster) / 100 : 1;
-    const { mixesLights } = this;
-    const wheel = colourFromDmx(this.wheels, read, mixesLights) ?? colourFromDmx(this.sharedWheels, read, mixesLights);
+    const ready = this.mixesLights
+      ? (colourFromDmx(this.wheels, read, true) ?? colourFromDmx(this.sharedWheels, read, true))
+      : undefined;
+    const glass = colourFromDmx(this.glass, read) ?? colourFromDmx(this.sharedGlass, read);
     if (this.mixing) this.mix(this.mixing, read);
     else {
       const { red, green, blue } = this.hueMix ? hueMixColour(this.hueMix, read) : white;
       this.set(red, green, blue);
     }
-    // A lamp that mixes lights has no wheel to look through: its ready colours stand in place of the mix.
-    if (wheel && mixesLights) this.set(wheel.red, wheel.green, wheel.blue);
-    else if (wheel)
-      this.set((this.red * wheel.red) / 100, (this.green * wheel.green) / 100, (this.blue * wheel.blue) / 100);
+    if (ready) this.set(ready.red, ready.green, ready.blue);
+    if (glass) this.set((this.red * glass.red) / 100, (this.green * glass.green) / 100, (this.blue * glass.blue) / 100);
     this.set(this.red * factor, this.green * factor, this.blue * factor);
     for (const filter of this.filters) {
       filter.value = read(filter.attribute);
