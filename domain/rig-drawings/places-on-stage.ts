@@ -199,6 +199,12 @@ function wayToEdge(decks: readonly Deck[], spanOf: (deck: Deck) => [number, numb
   return edge - from;
 }
 
+/** How far towards the audience a stage reaches; nothing for one without straight edges. */
+export function frontOf(stages: readonly SceneObject[]): number | undefined {
+  const decks = decksOf(stages);
+  return decks.length === 0 ? undefined : wholeStage(decks).front;
+}
+
 /** The largest deck with all that touch it: a small stage among the audience has a middle of its own. */
 function wholeStage(decks: readonly Deck[]): { minX: number; maxX: number; front: number } {
   const areaOf = ({ minX, maxX, minZ, maxZ }: Deck) => (maxX - minX) * (maxZ - minZ);

@@ -18,6 +18,7 @@ import { generateRigSheets } from './sheet-set';
 import { markStaleRigSheets, rigSheetFingerprint } from './staleness';
 import { inkOf } from './svg';
 import { wrapText } from './text-fit';
+import { alongStage } from './turned-stage';
 
 const sheetOf = (show: RigShow, positionId: string, projection: 'top' | 'vertical' = 'top') => {
   const [sheet] = generateRigSheets(show, [positionId], new Map([[positionId, projection]]));
@@ -262,31 +263,54 @@ it('leads from a boom to its name on the plan, where trusses leave no room besid
   expect(Number(name)).toBeLessThan(downstage - 3);
 });
 
-it('draws a theatre along its stage that is turned and far from the zero of its plan', () => {
-  const straight = testRig();
-  const riser = straight.sceneObjects.find(({ id }) => id === 'riser');
-  if (riser) setSceneObjectRotationAxis(riser, 'y', 30);
-  const site = structuredClone(straight);
-  const move = turnedMatrix({ x: 120, y: 0, z: -40 }, 15);
-  for (const object of site.sceneObjects) object.matrix = multiplyMatrices(move, object.matrix);
-  for (const location of site.patchLocations) {
-    const { visualiserX: x, visualiserY: y } = location;
-    const place = layoutPositionFrom3D(transformPoint(move, stagePositionFrom2D({ x, y })));
-    Object.assign(location, { visualiserX: place.x, visualiserY: place.y, visualiserRotation: -15 });
-  }
-  for (const { fixtures } of site.visualiserLayouts) {
-    for (const [id, lamp] of Object.entries(fixtures)) fixtures[id] = movedPlacement(lamp, move, 4);
-  }
-  const [drawn, expected] = [site, straight].map((show) =>
-    generateRigSheets(show).map(({ svg }) => [...svg.matchAll(/<text[^>]*>(.*?)<\/text>/g)].map(([, words]) => words)),
-  );
-  expect(drawn).toEqual(expected);
-  const [plan] = generateRigSheets(site, ['whole-rig-plan']);
-  expect(
-    plan?.svg.match(/<g class="scene-object[^>]*><rect[^>]*rotate\([-\d.]+/g)?.map((rect) => rect.split('(')[1]),
-  ).toEqual(['30']);
-  site.rigDrawings.sheets = generateRigSheets(site);
-  expect(markStaleRigSheets(site)).toBe(site);
+const hallFloor = (width: number, depth: number, z: number) =>
+  normaliseSceneObjects([
+    {
+      ...{ id: 'hall', name: 'Hall', kind: 'floor', source: 'proxy', dimensions: { width, height: 0.1, depth } },
+      matrix: turnedMatrix({ x: 0, y: -1, z }, 0),
+    },
+  ]);
+
+it.each([15, 60, 180, -90])(
+  'draws a theatre as its audience sees it that is turned by %d degrees on its site',
+  (angle) => {
+    const straight = testRig();
+    straight.sceneObjects.push(...hallFloor(16, 20, 5));
+    const riser = straight.sceneObjects.find(({ id }) => id === 'riser');
+    if (riser) setSceneObjectRotationAxis(riser, 'y', 30);
+    const site = structuredClone(straight);
+    const move = turnedMatrix({ x: 120, y: 0, z: -40 }, angle);
+    for (const object of site.sceneObjects) object.matrix = multiplyMatrices(move, object.matrix);
+    for (const location of site.patchLocations) {
+      const { visualiserX: x, visualiserY: y } = location;
+      const place = layoutPositionFrom3D(transformPoint(move, stagePositionFrom2D({ x, y })));
+      Object.assign(location, { visualiserX: place.x, visualiserY: place.y, visualiserRotation: -angle });
+    }
+    for (const { fixtures } of site.visualiserLayouts) {
+      for (const [id, lamp] of Object.entries(fixtures)) fixtures[id] = movedPlacement(lamp, move, 4);
+    }
+    const [drawn, expected] = [site, straight].map((show) =>
+      generateRigSheets(show).map(({ svg }) =>
+        [...svg.matchAll(/<text[^>]*>(.*?)<\/text>/g)].map(([, words]) => words),
+      ),
+    );
+    expect(drawn).toEqual(expected);
+    const [plan] = generateRigSheets(site, ['whole-rig-plan']);
+    expect(
+      plan?.svg.match(/<g class="scene-object[^>]*><rect[^>]*rotate\([-\d.]+/g)?.map((rect) => rect.split('(')[1]),
+    ).toEqual(['30']);
+    site.rigDrawings.sheets = generateRigSheets(site);
+    expect(markStaleRigSheets(site)).toBe(site);
+  },
+);
+
+it.each([
+  ['all around the stage', 24, 20, 0],
+  ['to both sides of it', 60, 14, 2],
+])('leaves the audience where it is when the floor of the hall reaches far %s', (_, width, depth, z) => {
+  const show = testRig();
+  show.sceneObjects.push(...hallFloor(width, depth, z));
+  expect(alongStage(show)).toBe(show);
 });
 
 it('writes the name of a truss where no height crosses it', () => {

@@ -4,13 +4,15 @@ import { isFiniteNumber } from '../core/numbers';
 import type { RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
-import { sidesFromAbove } from '../stage/bounds';
+import { sceneObjectWorldBounds, sidesFromAbove } from '../stage/bounds';
 import { trimHeightOf } from '../stage/layouts';
 import { movedPlacement, sceneObjectPlacement } from '../stage/location-objects';
 import { layoutPositionFrom3D, stagePositionFrom2D } from '../stage/placement';
 import { activePlacements, shownLayout } from '../stage/shown-layout';
+import { floorsOf } from './heights';
 import { stagesOf } from './hung-lamps';
 import { placeFixtures } from './placed-fixtures';
+import { frontOf } from './places-on-stage';
 
 // An office may turn a whole theatre as it lies on its site. On paper it lies as the crew sees it, along its stage.
 
@@ -35,6 +37,29 @@ function turnOfStage(show: Pick<Show, 'sceneObjects'>): number {
   return most?.[0]?.turn ?? 0;
 }
 
+/**
+ * Quarters of a turn that then bring the audience to the front. No plan says where it sits, but the floor of its hall
+ * mostly reaches much farther there than behind the stage. Where it doesn't, or a wide hall lies to both sides, none.
+ */
+function quartersToAudience(show: Pick<Show, 'sceneObjects'>, degrees: number): number {
+  const [stages, floors] = [stagesOf(show), floorsOf(show)];
+  if (floors.length === 0) return 0;
+  const reaches = [0, 1, 2, 3].map((quarters) => {
+    const turn = rotationMatrix({ x: 0, y: degrees + 90 * quarters, z: 0 });
+    const turned = (objects: readonly SceneObject[]) => objects.map((one) => turnObject(one, turn, { x: 0, z: 0 }));
+    const front = frontOf(turned(stages));
+    const end = Math.max(...turned(floors).map((floor) => sceneObjectWorldBounds(floor).maxZ));
+    return front === undefined ? 0 : Math.max(0, end - front);
+  });
+  const most = Math.max(...reaches);
+  const quarters = reaches.indexOf(most);
+  const isClear = [0, (quarters + 2) % 4].every((other) => {
+    const reach = reaches[other] ?? 0;
+    return most >= reach + 3 && most >= 2 * reach;
+  });
+  return isClear ? quarters : 0;
+}
+
 /** About a point of the plan. */
 export function turnObject(
   object: SceneObject,
@@ -47,9 +72,10 @@ export function turnObject(
   return { ...object, matrix: [...turned.slice(0, 12), origin.x + centreX, origin.y, origin.z + centreZ, 1] };
 }
 
-/** The show with its stage square on the plan, and everything else as it hangs and stands around it. */
+/** The show with its stage square on the plan, its audience before it, and everything else as it hangs and stands there. */
 export function alongStage<Drawn extends RigShow>(show: Drawn): Drawn {
-  const degrees = turnOfStage(show);
+  const square = turnOfStage(show);
+  const degrees = square + 90 * quartersToAudience(show, square);
   if (degrees === 0) return show;
   const turn = rotationMatrix({ x: 0, y: degrees, z: 0 });
   const patchLocations = show.patchLocations.map((location) => {
