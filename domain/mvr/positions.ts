@@ -158,7 +158,7 @@ export function repairPositions(show: Show): void {
 
 const isBoomOrRing = (layoutType: string) => layoutType === 'vertical-boom' || layoutType === 'circle-truss';
 
-/** Linked locations lie as their object does, about its origin. Models of others may begin there, or run another way. */
+/** Lamps of linked locations are measured from its origin. Models of others may begin there, or run another way. */
 function isItsTruss({ layoutType, ...shape }: Shape, object: SceneObject): boolean {
   const { x, y, rotation } = sceneObjectPlacement(object);
   const { visualiserX = 0, visualiserY = 0, visualiserRotation = 0 } = shape;

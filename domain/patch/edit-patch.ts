@@ -1,5 +1,4 @@
 import { withFields } from '../core/identity';
-import { ownValue } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import { firstBreakFootprint, fixtureBreakAddress } from '../fixtures/break-address';
@@ -12,6 +11,7 @@ import type { ShowEdit } from '../show/show-edit';
 import { byId } from '../show/show-index';
 import { leaveGaps } from '../stage/gaps';
 import { activePlacements } from '../stage/shown-layout';
+import { nearestPiece, placesOf, steelOfLocation } from '../stage/steel';
 import {
   ChannelMap,
   describeMovedOn,
@@ -109,17 +109,21 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
   };
 }
 
-/** A lamp of another location doesn't move by itself, and paper goes to the crew. */
+/** A lamp of another location doesn't move by itself, and paper goes to the crew. One within a metre of its steel hangs there. */
 function describeLeftBehind(
   show: Show,
   fixtures: readonly Fixture[],
   { locationId }: FixtureChange,
 ): string | undefined {
   const location = byId(show.patchLocations).get(locationId ?? '');
+  if (!location) return undefined;
   const [former, placements] = [byId(show.fixtures), activePlacements(show)];
-  const left = fixtures.filter(({ id }) => former.get(id)?.locationId !== locationId && ownValue(placements, id));
+  const steel = steelOfLocation(show, location);
+  const isElsewhere = (fixture: Fixture) =>
+    placesOf([fixture], placements, location).some((place) => !nearestPiece(steel, place, 1));
+  const left = fixtures.filter((fixture) => former.get(fixture.id)?.locationId !== locationId && isElsewhere(fixture));
   const [first] = left;
-  if (!location || !first) return undefined;
+  if (!first) return undefined;
   const [who, them] =
     left.length === 1
       ? [`Fixture ${first.fixtureNumber} still stands at its old place`, 'it']

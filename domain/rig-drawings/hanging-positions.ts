@@ -5,7 +5,7 @@ import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
-import { sceneObjectPlacement, sceneObjectWorldPoint } from '../stage/location-objects';
+import { linkedFrame, sceneObjectPlacement, sceneObjectWorldPoint } from '../stage/location-objects';
 import {
   fixturePosition3D,
   fixtureRotation3D,
@@ -163,10 +163,11 @@ export function positionGeometry(
   const isLevel = radius || isBoom(location) || isFloorLayoutType(location.layoutType);
   const turned = (rotation: number) => (isLevel ? 0 : rotation);
   if (object) {
-    const { x, y, rotation } = sceneObjectPlacement(object);
+    const frame = linkedFrame(object);
+    const { x, y, rotation } = sceneObjectPlacement(frame);
     const [centreX, centreZ] = [stageXFromPercent(x), stageZFromPercent(y)];
     // What slopes looks shorter from above.
-    const end = sceneObjectWorldPoint(object, { x: length, y: 0, z: 0 });
+    const end = sceneObjectWorldPoint(frame, { x: length, y: 0, z: 0 });
     const seen = isLevel ? length : Math.hypot(end.x - centreX, end.z - centreZ);
     return { ...withEnds(centreX, centreZ, turned(rotation), seen), radius };
   }

@@ -1,8 +1,8 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
-import { identityMatrix } from '../core/matrix';
+import { identityMatrix, turnedMatrix } from '../core/matrix';
 import { testFixture, testShow } from '../patch/test-records';
-import type { SceneObject } from '../records/scene';
+import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import {
@@ -12,6 +12,7 @@ import {
   updatePatchLocation,
 } from './edit-locations';
 import { createPatchLocation } from './locations';
+import { stageXFromPercent, stageZFromPercent } from './placement';
 
 const carryOut = (show: Show, edit: ShowEdit) => produce(show, (draft) => void edit.apply?.(draft));
 
@@ -134,6 +135,57 @@ describe('a location and the truss that it hangs on', () => {
     for (const { fixtures } of show.visualiserLayouts) {
       expect(Object.values(fixtures).map(({ position3D }) => position3D?.x)).toEqual([-6, 0, 6]);
     }
+  });
+
+  it.each<[string, Vector3, number, number, number[][]]>([
+    [
+      'across',
+      { x: 8, y: 0.3, z: 0.3 },
+      0,
+      0,
+      [
+        [-6, 0.15],
+        [-2, 0.15],
+        [2, 0.15],
+      ],
+    ],
+    [
+      'across, and turned',
+      { x: 8, y: 0.3, z: 0.3 },
+      -90,
+      90,
+      [
+        [-6.15, 0],
+        [-6.15, 4],
+        [-6.15, 8],
+      ],
+    ],
+    [
+      'towards the audience',
+      { x: 0.3, y: 0.3, z: 8 },
+      0,
+      90,
+      [
+        [-5.85, 0],
+        [-5.85, 4],
+        [-5.85, 8],
+      ],
+    ],
+  ])('lies along a truss that a plan has drawn %s from its end', (_, max, angle, rotation, places) => {
+    const matrix = turnedMatrix({ x: -6, y: 5, z: 0 }, angle);
+    const assetBounds = { min: { x: 0, y: 0, z: 0 }, max };
+    const drawn: SceneObject = { ...ownTruss, source: 'mvr', dimensions: undefined, matrix, assetBounds };
+    const before = { ...rig(), sceneObjects: [drawn] };
+    const id = before.patchLocations[0]?.id ?? '';
+    const show = carryOut(before, updatePatchLocation(before, id, { sceneObjectId: 'own' }));
+    const { lengthMeters, visualiserX = 0, visualiserY = 0, visualiserRotation } = show.patchLocations[0] ?? {};
+    expect([lengthMeters, Math.round(visualiserRotation ?? 0)]).toEqual([8, rotation]);
+    const lamps = Object.values(show.visualiserLayouts[0]?.fixtures ?? {});
+    const found = [...lamps, { x: visualiserX, y: visualiserY }].map(({ x, y }) => [
+      Number(stageXFromPercent(x).toFixed(3)),
+      Number(stageZFromPercent(y).toFixed(3)) + 0,
+    ]);
+    expect(found).toEqual([...places, places[1]]);
   });
 });
 

@@ -54,13 +54,16 @@ export function updatePatchLocation(show: Show, locationId: string, change: Patc
   const typed = lengthMeters === undefined ? undefined : clampNumber(toNumber(lengthMeters), 1, 100);
   const { length, status } = typed === undefined ? {} : lengthToTake(show, former, typed);
   if (status && length === former.lengthMeters && Object.keys(change).length === 1) return { status };
-  const isPlanned = hangsByPlan(show, { ...former, sceneObjectId });
+  const next = { ...former, sceneObjectId };
+  const isPlanned = hangsByPlan(show, next);
+  // Steel of a plan that somebody chooses gives its length.
+  const ownLength = change.sceneObjectId ? lengthToTake(show, next, length ?? former.lengthMeters).length : length;
   return {
     undoLabel: 'Update patch location',
     status,
     apply(draft) {
       const location = draft.patchLocations.find(({ id }) => id === locationId);
-      if (location) changeLocation(draft, location, { ...change, lengthMeters: length }, isPlanned);
+      if (location) changeLocation(draft, location, { ...change, lengthMeters: ownLength }, isPlanned);
     },
   };
 }

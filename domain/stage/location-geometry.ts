@@ -3,7 +3,7 @@ import { spreadPosition } from '../core/order';
 import type { Fixture, PatchLayoutType, PatchLocation } from '../records/patch';
 import type { SceneObject } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
-import { type SceneObjectPlacement, sceneObjectPlacement } from './location-objects';
+import { linkedFrame, type SceneObjectPlacement, sceneObjectPlacement } from './location-objects';
 import { clampDegrees, normaliseDegrees, stageDepth, stageWidth } from './placement';
 import { radiusOfRing } from './steel';
 import { hangingDepthOffset, hangingOffsetPercent, isTrussLayoutType } from './trusses';
@@ -66,7 +66,7 @@ export function patchLocationGeometry(
   override?: GeometryOverride,
 ): LocationGeometry {
   const object = sceneObjects.find((entry) => entry.id === location.sceneObjectId);
-  const placement = object ? sceneObjectPlacement(object) : undefined;
+  const placement = object ? sceneObjectPlacement(linkedFrame(object)) : undefined;
   const ring = ringOnPlan(sceneObjects, location);
   const shape = shapeOnPlan(location, Math.max(0, index), count, {
     ...{ placement, ring },

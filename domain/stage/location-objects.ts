@@ -9,6 +9,7 @@ import {
   rotationAngles,
   rotationMatrix,
   transformPoint,
+  turnedMatrix,
 } from '../core/matrix';
 import { positive } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
@@ -30,6 +31,7 @@ import {
   defaultTrimHeight,
   hangingDepthOffset,
   hangingOffsetPercent,
+  isDrawnInPlan,
   isTrussLayoutType,
   syncLocationFromTruss,
 } from './trusses';
@@ -54,6 +56,22 @@ export function sceneObjectPlacement(object: Pick<SceneObject, 'matrix'>): Scene
   };
 }
 
+/**
+ * The frame of a location that is linked to an object: its truss runs along X, to both sides of the origin. Plans may draw
+ * steel from one end, or along another axis.
+ */
+export function linkedFrame(object: SceneObject): Pick<SceneObject, 'matrix'> {
+  const frame = rigidFrame(object.matrix);
+  if (!isSteel(object) || !isDrawnInPlan(object)) return { matrix: frame };
+  const { min, max } = sceneObjectLocalBounds(object);
+  const [width, height, depth] = [max.x - min.x, max.y - min.y, max.z - min.z];
+  // What was drawn upright stands on its origin.
+  if (height > Math.max(width, depth)) return { matrix: frame };
+  const { x, y, z } = transformPoint(object.matrix, { x: (min.x + max.x) / 2, y: 0, z: (min.z + max.z) / 2 });
+  const turned = depth > 2 * width ? multiplyMatrices(frame, turnedMatrix({ x: 0, y: 0, z: 0 }, -90)) : frame;
+  return { matrix: [...turned.slice(0, 12), x, y, z, 1] };
+}
+
 /** A point of the scene as it lies in the object's own frame, whatever the object's scale. */
 export function sceneObjectLocalPoint(object: Pick<SceneObject, 'matrix'>, point: Vector3): Vector3 {
   return transformPoint(invertMatrix(rigidFrame(object.matrix)) ?? identityMatrix(), point);
@@ -67,7 +85,7 @@ export function sceneObjectWorldPoint(object: Pick<SceneObject, 'matrix'>, point
 export function placeLocationFromSceneObject(show: Pick<Show, 'sceneObjects'>, location: PatchLocation): boolean {
   if (!location.sceneObjectId) return false;
   const object = show.sceneObjects.find(({ id }) => id === location.sceneObjectId);
-  if (object) placeLocation(location, sceneObjectPlacement(object));
+  if (object) placeLocation(location, sceneObjectPlacement(linkedFrame(object)));
   else location.sceneObjectId = undefined;
   return object !== undefined;
 }
@@ -80,7 +98,7 @@ export function placeLocation(location: PatchLocation, { x, y, rotation }: Scene
 
 /**
  * Where a fixture hangs at a fraction (0..1) of the object's width: level and unturned, however the object stands, and
- * under a truss whose model has its origin in the middle.
+ * under a truss whose model has its origin in the middle of its height.
  */
 export function positionAlongSceneObject(
   location: PatchLocation,
@@ -93,7 +111,7 @@ export function positionAlongSceneObject(
   const depth = isTrussLayoutType(location.layoutType) ? hangingDepthOffset(trussChord) : 0;
   const scale = Math.hypot(...object.matrix.slice(4, 7));
   const underside = isSteel(object) ? sceneObjectLocalBounds(object).min.y * scale : 0;
-  const point = transformPoint(rigidFrame(object.matrix), { x: along * length, y: underside, z: depth });
+  const point = transformPoint(linkedFrame(object).matrix, { x: along * length, y: underside, z: depth });
   return {
     ...layoutPositionFrom3D(point),
     rotation: 0,
@@ -116,7 +134,7 @@ export function syncLocationsWithSceneObjects(show: Show): number {
   for (const location of show.patchLocations) {
     const object = location.sceneObjectId === undefined ? undefined : objects.get(location.sceneObjectId);
     if (!object) continue;
-    const placement = sceneObjectPlacement(object);
+    const placement = sceneObjectPlacement(linkedFrame(object));
     placeLocation(location, placement);
     const fixtures = fixturesByLocation.get(location.id) ?? [];
     for (const layout of show.visualiserLayouts) {
@@ -156,15 +174,17 @@ export function followSceneObjectMoves(show: Show, previousMatrices: ReadonlyMap
     const id = location.sceneObjectId ?? '';
     const [object, previous] = [objects.get(id), previousMatrices.get(id)];
     if (!object) {
-      if (previous) placeLocation(location, sceneObjectPlacement({ matrix: [...previous] }));
+      if (previous && location.visualiserX === undefined) {
+        placeLocation(location, sceneObjectPlacement({ matrix: [...previous] }));
+      }
       location.sceneObjectId = undefined;
       continue;
     }
-    placeLocation(location, sceneObjectPlacement(object));
+    placeLocation(location, sceneObjectPlacement(linkedFrame(object)));
     syncLocationFromTruss({ sceneObjects: [object] }, location);
     if (!previous || isSameMatrix(previous, object.matrix)) continue;
     fixturesByLocation ??= groupBy(snapshot(show.fixtures), (fixture) => fixture.locationId);
-    const move = sceneObjectMove(previous, object.matrix, snapshot(location));
+    const move = sceneObjectMove(previous, object, snapshot(location));
     for (const layout of show.visualiserLayouts) {
       const placements = snapshot(layout.fixtures);
       for (const fixture of fixturesByLocation.get(location.id) ?? []) {
@@ -185,10 +205,10 @@ export function turnedBy(move: readonly number[], turned: Vector3): Vector3 {
   return { x: normaliseDegrees(x), y: normaliseDegrees(-y), z: normaliseDegrees(z) };
 }
 
-/** How a fixture of the location moves when its object goes from one matrix to another. */
-function sceneObjectMove(before: readonly number[], after: readonly number[], location: PatchLocation) {
-  const move = rigidMove(before, after);
-  const placement = sceneObjectPlacement({ matrix: rigidFrame(before) });
+/** How a fixture of the location moves when its object has come here from another place. */
+function sceneObjectMove(before: readonly number[], object: SceneObject, location: PatchLocation) {
+  const move = rigidMove(before, object.matrix);
+  const placement = sceneObjectPlacement(linkedFrame({ ...object, matrix: [...before] }));
   const trimHeight = defaultTrimHeight(location.layoutType);
   return (current: VisualiserLayoutPosition, trussChord: string | undefined): VisualiserLayoutPosition =>
     movedPlacement(unclampFixtureOnLocation(current, location, placement, trussChord), move, trimHeight);

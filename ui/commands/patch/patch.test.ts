@@ -1,9 +1,11 @@
 import { describe, expect, it, test } from 'vitest';
 import { draftFixture } from '../../../domain/patch/edit-fixture';
 import { testPersonality } from '../../../domain/patch/test-records';
-import type { Fixture } from '../../../domain/records/patch';
+import type { Fixture, PatchLocation } from '../../../domain/records/patch';
 import { generateRigSheets } from '../../../domain/rig-drawings/sheet-set';
 import { byId } from '../../../domain/show/show-index';
+import { createPatchLocation } from '../../../domain/stage/locations';
+import { ensureTrussSceneObject } from '../../../domain/stage/trusses';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
@@ -149,8 +151,12 @@ it('a change that begins at a selected fixture reaches all of them, in one step'
 
 it('says when a lamp that was given to another location still stands where it was', () => {
   const app = createDesk((show) => {
-    show.patchLocations = [{ id: 'foh', name: 'FOH', layoutType: 'straight-truss', lengthMeters: 10, order: 1 }];
-    for (const { fixtures } of show.visualiserLayouts) fixtures['1'] = { x: 10, y: 10, rotation: 0 };
+    const foh: PatchLocation = { ...createPatchLocation(), id: 'foh', name: 'FOH', visualiserX: 50, visualiserY: 50 };
+    ensureTrussSceneObject(show, foh);
+    show.patchLocations = [foh];
+    // The second one hangs there already.
+    const places = { '1': { x: 10, y: 10, rotation: 0 }, '2': { x: 60, y: 51, rotation: 0 } };
+    for (const { fixtures } of show.visualiserLayouts) Object.assign(fixtures, places);
   });
   updateFixtures(app, ['1', '2'], { locationId: 'foh' });
   expect(saidBy(app)).toBe('Fixture 1 still stands at its old place in the plan: move it to FOH in the Visualiser');
