@@ -5,13 +5,23 @@ const mixes = [
   ['cyan', 'magenta', 'yellow'],
 ] as const;
 
-/** What Highlight lays over the values of a lamp: yellow for the highlighted one, blue for the rest of the selection. */
-export function highlightValues(has: (key: string) => boolean, isHighlighted: boolean): (readonly [string, number])[] {
+type Level = readonly [key: string, value: number];
+
+/**
+ * What Highlight lays over the values of a lamp: yellow for the highlighted one, blue for the rest of the selection. A lamp
+ * that mixes them opens its wheels; one that can't keeps the colour that it has.
+ */
+export function highlightValues(
+  has: (key: string) => boolean,
+  openWheels: readonly Level[],
+  isHighlighted: boolean,
+): Level[] {
   const colour = isHighlighted ? yellow : blue;
   const mix = mixes.find((keys) => keys.every(has)) ?? [];
   return [
     ...(has('dimmer') ? [['dimmer', 100] as const] : []),
     ...mix.map((key) => [key, colour[key]] as const),
+    ...(mix.length > 0 ? openWheels : []),
     ...['white', 'amber', 'uv'].filter(has).map((key) => [key, 0] as const),
   ];
 }

@@ -1,5 +1,6 @@
 import { copyRecord, createRecord } from '../core/maps';
 import { isLampDimmer } from '../effects/targets';
+import { openColourWheels } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes, cellTargetIds } from '../patch/attribute-targets';
 import type { Fixture } from '../records/patch';
 import type { Programmer } from '../records/programmer';
@@ -27,7 +28,8 @@ export function applyHighlight(show: Show, programmer: Programmer, highlightedFi
     const personality = fixturePersonality(show, fixture);
     for (const [targetId, key] of dimmersOf(show, fixture)) set(targetId, key, 100);
     const has = (key: string) => resolveAttributeDefinition(personality, key) !== undefined;
-    for (const [key, value] of highlightValues(has, fixture.id === highlightedFixtureId)) {
+    const wheels = openColourWheels(allPersonalityAttributes(personality));
+    for (const [key, value] of highlightValues(has, wheels, fixture.id === highlightedFixtureId)) {
       for (const targetId of cellTargetIds(fixture, personality, key)) set(targetId, key, value);
     }
   }

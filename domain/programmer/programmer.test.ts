@@ -266,6 +266,18 @@ describe('Locate and Highlight', () => {
     expect(applyHighlight(show, blind, null)).toBe(blind);
   });
 
+  it('shows the colours of Highlight through an open wheel, where a lamp mixes them', () => {
+    const types = ['red green blue wheel:colour', 'cyan magenta yellow wheel:colour', 'wheel:colour'];
+    const heads = testShow({
+      personalities: types.map((own) => testPersonality(own, own)),
+      fixtures: types.map((own, index) => testFixture(`${index}`, { personalityId: own, selected: true })),
+    });
+    const magenta = types.map((_, index) => ({ fixtureId: `${index}`, attribute: 'wheel', value: 45 }));
+    const programmer = { ...createEmptyProgrammer(), values: setValues(heads, {}, magenta, 1) };
+    const shown = levels(applyHighlight(heads, programmer, '0').values);
+    expect([shown['0']?.wheel, shown['1']?.wheel, shown['2']?.wheel]).toEqual([0, 0, 45]);
+  });
+
   it('opens every dimmer before the light of a highlighted fixture', () => {
     const pixels = [
       testAttribute('dimmer', 2),

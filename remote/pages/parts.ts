@@ -1,3 +1,4 @@
+import { isColourWheel } from '../../domain/fixtures/colour-wheels';
 import { highlightValues } from '../../domain/programmer/highlight-values';
 import { nameChosen } from '../../domain/remote/choice';
 import type { MavrinCommand } from '../../domain/remote/commands';
@@ -87,7 +88,8 @@ export function darkBecause({ show }: View, fixtures: readonly RemoteFixture[]):
 export function highlightNote({ availableAttributes, highlightedFixtureId }: View['show'], id: string): Child {
   if (highlightedFixtureId === null) return null;
   const has = (key: string) => availableAttributes.some((attribute) => attribute.key === key);
-  const isCovered = highlightValues(has, true).some(([key]) => key === id);
+  const wheels = availableAttributes.filter(isColourWheel).map(({ key, value }) => [key, value] as const);
+  const isCovered = highlightValues(has, wheels, true).some(([key]) => key === id);
   return isCovered && h('p.caption', { key: 'covered' }, 'Highlight is on and covers this.');
 }
 

@@ -251,11 +251,12 @@ test('says for which of several lamps Centre is', () => {
 });
 
 test('says at which sliders Highlight lies over what they set', () => {
-  const availableAttributes = ['red', 'green', 'blue', 'cyan', 'zoom'].map((key) => attribute(key));
+  const mix = ['red', 'green', 'blue', 'cyan', 'zoom'].map((key) => attribute(key));
+  const availableAttributes = [...mix, attribute('wheel', { name: 'Colour Wheel', group: 'colour' })];
   const covered = (highlightedFixtureId: string | null) =>
     allPieces(attributePage(view({ fixtures: selected, availableAttributes, highlightedFixtureId })))
       .filter((piece) => piece.tag === 'section' && textsOf(piece, 'p').some((text) => text.startsWith('Highlight')))
       .map(({ attributes }) => attributes['aria-label']);
-  expect(covered('f1')).toEqual(['Red', 'Green', 'Blue']);
+  expect(covered('f1')).toEqual(['Red', 'Green', 'Blue', 'Colour Wheel']);
   expect(covered(null)).toEqual([]);
 });
