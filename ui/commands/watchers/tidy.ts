@@ -37,15 +37,20 @@ export function removeFinishedEffects(app: App, time: number): void {
   }
 }
 
-/** A palette that has left the programmer, by Undo or by hand, is no longer recalled: the next press brings it back. */
+/**
+ * A palette that has left the programmer, or of which something was set otherwise since, is no longer recalled: the next
+ * press brings it back.
+ */
 export function followRecalledPalette(app: App): () => void {
   return watch(
     app.programmer,
     ({ programmer }) => programmer.values,
     (values, before) => {
       const { recalledPaletteId: id } = app.programmer.getState();
-      if (id === null || holdsPalette(values, id) || !holdsPalette(before, id)) return;
-      app.programmer.setState({ recalledPaletteId: null });
+      if (id === null || !holdsPalette(before, id)) return;
+      if (!holdsPalette(values, id) || isOverruled(values, before, id)) {
+        app.programmer.setState({ recalledPaletteId: null });
+      }
     },
   );
 }
@@ -56,6 +61,17 @@ function holdsPalette(values: ProgrammerValues, paletteId: string): boolean {
     for (const key in entries) if (entries[key]?.paletteId === paletteId) return true;
   }
   return false;
+}
+
+/** Whether something else stands where the palette was. */
+function isOverruled(values: ProgrammerValues, before: ProgrammerValues, paletteId: string): boolean {
+  return Object.entries(before).some(([targetId, entries]) => {
+    const target = values[targetId];
+    if (!target || target === entries) return false;
+    return Object.keys(entries).some(
+      (key) => entries[key]?.paletteId === paletteId && target[key] && target[key].paletteId !== paletteId,
+    );
+  });
 }
 
 /** A speed master makes a run last longer, for the slowest of its targets. At 0 it stands still. */

@@ -131,6 +131,24 @@ describe('a press on a palette', () => {
     stop();
   });
 
+  it('gives its colour again where a part of it was set otherwise since', () => {
+    const app = desk((show) => {
+      show.personalities.push(testPersonality('head', 'red wheel:colour'));
+      for (const fixture of show.fixtures.slice(0, 2)) fixture.personalityId = 'head';
+      show.palettes = [testPalette('Red', { red: 100, wheel: 0 })];
+    });
+    const stop = followRecalledPalette(app);
+    select(app, '1', '2');
+    press(app, 'Red');
+    setProgrammerValue(app, '2', 'wheel', 45);
+    expect(app.programmer.getState().recalledPaletteId).toBeNull();
+    press(app, 'Red');
+    expect([saidBy(app), programmed(app)['2 wheel']]).toEqual(['Recalled Red', 0]);
+    press(app, 'Red');
+    expect(saidBy(app)).toBe('Released Red; held current look');
+    stop();
+  });
+
   it('fades in and out over time, one fixture after the other, and lets the hand win', () => {
     const app = desk();
     app.timing.setState({ fadeTime: 2, fixtureOffset: 1 });
@@ -148,6 +166,7 @@ describe('a press on a palette', () => {
     expect(app.programmer.getState()).toMatchObject({ fadeActive: false, programmer: app.programmer.getState().live });
 
     app.timing.setState({ fixtureOffset: 0 });
+    select(app, '2');
     press(app, 'Wide');
     expect(saidBy(app)).toBe('Released Wide from the programmer over 2.0s');
     app.clock.advance(1020);

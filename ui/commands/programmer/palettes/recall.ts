@@ -81,21 +81,13 @@ function lentPlaceNote(show: Show, palette: Palette, fixtures: readonly Fixture[
   return `. ${counted(lenders.length, 'lamp')} without a place of ${their} own ${take} that of ${fixtureNumber}`;
 }
 
-/** Whether the selected fixtures that can follow the palette already do, but for what a hand has changed since. */
+/** Whether the selected fixtures that can follow the palette hold all of it, with nothing set otherwise since. */
 export function isFollowed(app: App, palette: Palette): boolean {
   const { show } = app.show.getState();
   const { values } = app.programmer.getState().live;
-  const fixtures = selectedFixturesInOrder(show);
-  const plan = planRecall(show, palette, fixtures, paletteTiming(app, palette, 'in'), latestOutput(app));
-  const followed = new Set<string>();
-  const changed = new Set<string>();
-  for (const { targetId, key } of plan.entries) {
-    const entry = values[targetId]?.[key];
-    if (entry?.paletteId === palette.id) followed.add(baseFixtureId(targetId));
-    else if (entry && !entry.paletteId) changed.add(baseFixtureId(targetId));
-  }
-  const following = fixtures.filter(paletteFollower(show, palette));
-  return followed.size > 0 && following.every(({ id }) => followed.has(id) || changed.has(id));
+  const following = selectedFixturesInOrder(show).filter(paletteFollower(show, palette));
+  const { entries } = planRecall(show, palette, following, paletteTiming(app, palette, 'in'), latestOutput(app));
+  return entries.length > 0 && entries.every(({ targetId, key }) => values[targetId]?.[key]?.paletteId === palette.id);
 }
 
 function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void {
