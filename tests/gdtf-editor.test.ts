@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { collectPackets, startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';
@@ -122,6 +123,8 @@ test('what was being described when the application died is offered again, as it
   const application = await startApplication({ userData });
   const page = await application.window();
   await openEditor(page);
+  // The database reads a large one from a file of its own.
+  await fill(page, 'Description', randomBytes(100_000).toString('base64'));
   await fill(page, 'Name', 'Half done');
   await fill(page, 'Name', 'Nearly done');
   await fill(page, 'Name', 'Spoilt');

@@ -8,7 +8,9 @@ import { readShowSetting } from '../../../domain/show/settings';
 import type { App } from '../app';
 import { pixelMapperAudio } from '../pixel-audio';
 import { preparations } from '../preparations';
+import { keepLastLight } from '../storage/last-light';
 import { watch } from '../store';
+import { isPrimary } from '../window-context';
 import { EngineInputs, showForEngine } from './engine-input';
 
 const framePeriod = 1000 / 30;
@@ -74,6 +76,8 @@ export class OutputLoop {
       },
       onError: (message) => {
         this.pageCalculates = true;
+        // From now on nobody keeps it, and the next start must not go back to here.
+        if (isPrimary(app)) keepLastLight(undefined);
         console.warn(`Output engine worker fallback: ${message}`);
       },
     });

@@ -24,7 +24,8 @@ export function storeOf(databaseName: string, name: string): UseStore {
       transaction.oncomplete = () => resolve(request.result);
       transaction.onerror = () => reject(transaction.error ?? request.error);
       transaction.onabort = () => reject(transaction.error ?? request.error);
-      transaction.commit();
+      // One that reads ends by itself, after its result has come: told to, it would not wait for a large one.
+      if (mode === 'readwrite') transaction.commit();
     });
   };
 }
