@@ -137,7 +137,9 @@ describe('reading a scene file', () => {
     ['SceneObject', 'Stagedeck 2x1', 'stage'],
     ['SceneObject', 'Toneelvloer', 'stage'],
     ['SceneObject', 'Suelo del escenario', 'stage'],
+    ['SceneObject', 'Scen 10x7', 'stage'],
     ['SceneObject', 'Sol de salle', 'floor'],
+    ['SceneObject', 'Piso da sala', 'floor'],
     ['SceneObject', 'Rideau de scène', 'scenery'],
     ['SceneObject', 'Solo', 'scenery'],
   ])('takes a %s named %s for a kind', (tag, name, kind) => {

@@ -12,9 +12,10 @@ const levelEnough = 0.05;
 
 export const floorsOf = ({ sceneObjects }: Scene) => sceneObjects.filter(({ kind }) => kind === 'floor');
 
+const areaOf = ({ minX, maxX, minZ, maxZ }: WorldBox) => (maxX - minX) * (maxZ - minZ);
+
 /** The floor of the hall is the largest of a plan. */
 function hallOf(show: Scene): WorldBox | undefined {
-  const areaOf = ({ minX, maxX, minZ, maxZ }: WorldBox) => (maxX - minX) * (maxZ - minZ);
   const floors = floorsOf(show).map(sceneObjectWorldBounds);
   return floors.sort((one, other) => areaOf(other) - areaOf(one))[0];
 }
@@ -25,12 +26,26 @@ export function floorBelowZero(show: Scene): number {
   return hall && isBelowZero(hall.maxY) ? -hall.maxY : 0;
 }
 
+/**
+ * How far it lies above that zero, as where a plan begins at the street. Only what is larger than a stage that stands on it is
+ * a hall beyond doubt: a raised floor may also be one of the stage.
+ */
+function floorAboveZero(show: Scene): number {
+  const hall = hallOf(show);
+  if (!hall || hall.maxY <= levelEnough) return 0;
+  const stages = stagesIn(show);
+  const isUnder = stages.some(({ maxY }) => maxY > hall.maxY + levelEnough);
+  return isUnder && areaOf(hall) > stages.reduce((sum, stage) => sum + areaOf(stage), 0) ? hall.maxY : 0;
+}
+
+const stagesIn = ({ sceneObjects }: Scene) =>
+  sceneObjects.filter(({ kind }) => kind === 'stage').map(sceneObjectWorldBounds);
+
 /** Whether somebody under it stands in the hall, and not on a stage. */
 export function isOverHall(show: Scene, { x, z }: { x: number; z: number }): boolean {
   const isOver = ({ minX, maxX, minZ, maxZ }: WorldBox) => x >= minX && x <= maxX && z >= minZ && z <= maxZ;
   const hall = hallOf(show);
-  const stages = show.sceneObjects.filter(({ kind }) => kind === 'stage');
-  return hall !== undefined && isOver(hall) && !stages.map(sceneObjectWorldBounds).some(isOver);
+  return hall !== undefined && isOver(hall) && !stagesIn(show).some(isOver);
 }
 
 /** Whether something is deeper than where heights begin. */
@@ -39,20 +54,23 @@ export const isBelowZero = (metres: number) => metres < -levelEnough;
 /** What is at zero. */
 function zeroOf(show: Scene): string {
   const isAtZero = ({ maxY }: WorldBox) => Math.abs(maxY) <= levelEnough;
-  const stages = show.sceneObjects.filter(({ kind }) => kind === 'stage');
-  if (stages.some((stage) => isAtZero(sceneObjectWorldBounds(stage)))) return 'stage';
+  if (stagesIn(show).some(isAtZero)) return 'stage';
   return floorBelowZero(show) > 0 ? 'plan zero' : 'floor';
 }
 
+/** What a tape says from the floor, or from the plan's zero where that is higher. */
+export const heightToMeasure = (show: Scene, aboveZero: number) => aboveZero - floorAboveZero(show);
+
 /** Above the finished floor, unless that is not where the heights of the plan begin. */
-export function heightText(show: Scene, metres: number): string {
+export function heightText(show: Scene, aboveZero: number): string {
+  const metres = heightToMeasure(show, aboveZero);
   if (isBelowZero(metres)) return `${metresText(-metres)} below ${zeroOf(show)}`;
   return `${metresText(metres)} ${floorBelowZero(show) > 0 ? `above ${zeroOf(show)}` : 'AFF'}`;
 }
 
 /** The same where there is little room, and the note says the rest. */
-export const shortHeightText = (show: Scene, metres: number) =>
-  floorBelowZero(show) > 0 ? metresText(metres) : heightText(show, metres);
+export const shortHeightText = (show: Scene, aboveZero: number) =>
+  floorBelowZero(show) > 0 ? metresText(aboveZero) : heightText(show, aboveZero);
 
 /** For sheets with heights, where they are not above the floor. */
 export function noteOnHeights(show: Scene): string[] {

@@ -10,7 +10,7 @@ import { endsOfBoom, isThere, steelOfLocation } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import type { Truss } from './drop-pipes';
 import { isBoom, type PositionGeometry } from './hanging-positions';
-import { heightText, metresText } from './heights';
+import { heightText, heightToMeasure, metresText } from './heights';
 import { type HungLamps, stagesOf } from './hung-lamps';
 import { runsAcross } from './stage-sides';
 import { extentOf } from './svg';
@@ -29,7 +29,8 @@ export function describePosition(
   if (isTurned(geometry)) return [...place.map(capitalise), ...trim];
   if (isBoom(position)) {
     const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
-    if (hangs) return [[`Hangs from ${low.toFixed(2)} to ${heightText(show, high)}`, ...place].join(', ')];
+    const from = heightToMeasure(show, low).toFixed(2);
+    if (hangs) return [[`Hangs from ${from} to ${heightText(show, high)}`, ...place].join(', ')];
   }
   return [...(place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : []), ...trim];
 }

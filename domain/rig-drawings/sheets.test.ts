@@ -657,6 +657,21 @@ it.each([
   expect(sheetOf(show, 'position-1').svg.split(`>0.40 m ${below}<`)).toHaveLength(3);
 });
 
+it.each([
+  ['that of the hall, over which the stage stands', 20, '5.60'],
+  ['one of the stage', 6, '6.00'],
+])('measures from a floor above the zero of its plan if it is %s', (_, width, trim) => {
+  const lamps = [{ name: 'Lamp', type: 'profile', count: 1, spread: 0 }] as const;
+  const show = testRig([{ name: 'Truss', layoutType: 'straight-truss', lengthMeters: 6, z: 5, height: 6, lamps }]);
+  const plate = (kind: string, width: number, top: number) => ({
+    ...{ id: kind, name: kind, kind, dimensions: { width, height: 0.1, depth: width } },
+    matrix: turnedMatrix({ x: 0, y: top - 0.1, z: 0 }, 0),
+  });
+  const plates = normaliseSceneObjects([plate('floor', width, 0.4), plate('stage', 8, 1.3)]);
+  show.sceneObjects = [...show.sceneObjects.filter(({ kind }) => kind === 'truss'), ...plates];
+  expect(sheetOf(show, 'whole-rig-elevation').svg).toContain(`>TRIM ${trim} m AFF · Truss<`);
+});
+
 describe('the height of a truss is that of its underside, whatever hangs on it', () => {
   const trimsOf = (change: (show: ReturnType<typeof testRig>) => void) => {
     const show = testRig();

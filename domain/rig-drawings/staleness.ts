@@ -14,7 +14,7 @@ import { measuredFrom, stagesOf } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 35;
+const rendererVersion = 36;
 
 const fixtureFields = [
   'id',
