@@ -71,6 +71,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
     );
   };
 
+  const clear = { type: 'attribute.clear', attribute: id } as const;
   const presets = [
     ...(active?.channelSets ?? []),
     ...attribute.presets.filter(({ label }) => !(isPosition && ENDS.test(label))),
@@ -126,22 +127,21 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
       }),
       isPosition && key('Centre', set((min + max) / 2)),
       key('Reset', set(defaultValue ?? 0)),
-      programmed &&
-        key(
-          isFraming ? icon('clear') : 'Clear',
-          { type: 'attribute.clear', attribute: id },
-          {
-            key: 'clear',
-            class: { danger: true },
-            ...(isFraming && { title: `Clear ${name}`, 'aria-label': `Clear ${name}` }),
-          },
-        ),
+      isFraming &&
+        programmed &&
+        key(icon('clear'), clear, {
+          key: 'clear',
+          class: { danger: true },
+          ...{ title: `Clear ${name}`, 'aria-label': `Clear ${name}` },
+        }),
     ),
     presets.length > 0 &&
       h(
         'div.presets',
         presets.map((preset) => presetKey(preset, set(preset.value))),
       ),
+    // Above the presets it would come between the finger and the one that it has just pressed.
+    !isFraming && programmed && h('div.values', { key: 'clear' }, key('Clear', clear, { class: { danger: true } })),
     id === 'dimmer' &&
       show.heldLevels &&
       h('p.dark', { key: 'held', role: 'status' }, `${show.heldLevels}. The highest level wins.`),

@@ -98,8 +98,8 @@ test('keys set all fixtures to one value, sliders and fields move them together'
     'Fine',
     'Centre',
     'Reset',
-    'Clear',
     'Door',
+    'Clear',
   ]);
   expect(controlOf(page, 'Centre').control).toMatchObject({
     press: { type: 'attribute.set', attribute: 'pan', value: 0.4, preserveOffsets: false },
