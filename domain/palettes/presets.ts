@@ -8,10 +8,10 @@ import {
 } from '../fixtures/attributes';
 import { chosenPresetValue } from '../fixtures/channel-functions';
 import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
+import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
 import { lasersBeside } from '../fixtures/lasers';
 import { rangeName } from '../fixtures/wheels';
-import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { irisFromDmx } from '../visualiser/beam-from-dmx';
 import { normalisePaletteName } from './names';

@@ -1,20 +1,10 @@
 import { copyRecord, createRecord } from '../core/maps';
 import { isColourMixKey, isRgbKey, isSubtractiveKey } from '../fixtures/attributes';
-import { type FixtureUnit, fixtureUnits } from '../fixtures/fixture-units';
+import { allPersonalityAttributes, type FixtureUnit, fixtureUnits } from '../fixtures/fixture-units';
 import type { Attribute, CelledType } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 
 // Values are kept under a fixture's id, or under "<fixture id>.<cell id>" for one of its cells.
-
-/** The attributes of the whole fixture, then those that only its cells have. */
-export function allPersonalityAttributes(personality: CelledType): Attribute[] {
-  const attributes = new Map<string, Attribute>();
-  for (const part of [personality, ...(personality.segments ?? [])]) {
-    for (const attribute of part.attributes)
-      if (!attributes.has(attribute.key)) attributes.set(attribute.key, attribute);
-  }
-  return [...attributes.values()];
-}
 
 export function findPersonalityAttribute(personality: CelledType, key: string): Attribute | undefined {
   return allPersonalityAttributes(personality).find((attribute) => attribute.key === key);

@@ -4,11 +4,11 @@ import { createRecord } from '../core/maps';
 import { firstBreakFootprint } from '../fixtures/break-address';
 import { findPersonality } from '../fixtures/built-in-types';
 import { findAddressConflicts } from '../fixtures/conflicts';
+import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from '../records/patch';
 import type { Show } from '../records/show';
 import { findPlaceProblem, fixturesOverlap, universeSize } from './addresses';
-import { allPersonalityAttributes } from './attribute-targets';
 import { freezeValueFor, optionValue, outputKey, valuesToFreeze } from './fixture-options';
 
 /** What an attribute of the fixture does otherwise, and the output at which it freezes. */

@@ -1,11 +1,11 @@
 import { createRecord, ownValue } from '../core/maps';
+import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import type { Attribute } from '../records/fixture-types';
 import type { Fixture, FixtureAttributeOption } from '../records/patch';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { byId } from '../show/show-index';
 import { isAttributeOptionConfigured } from './attribute-options';
-import { allPersonalityAttributes } from './attribute-targets';
 import type { AttributeOverride, OverridesDraft } from './edit-fixture';
 import { freezeValueFor, valuesToFreeze } from './fixture-options';
 

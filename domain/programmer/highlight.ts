@@ -1,7 +1,8 @@
 import { copyRecord, createRecord } from '../core/maps';
 import { isLampDimmer } from '../effects/targets';
 import { openColourWheels } from '../fixtures/colour-wheels';
-import { allPersonalityAttributes, cellTargetIds } from '../patch/attribute-targets';
+import { allPersonalityAttributes } from '../fixtures/fixture-units';
+import { cellTargetIds } from '../patch/attribute-targets';
 import type { Fixture } from '../records/patch';
 import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';

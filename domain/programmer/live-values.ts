@@ -1,6 +1,6 @@
 import { clampPercent, meanOf } from '../core/numbers';
 import { isColourMixKey, isSubtractiveKey, needsVirtualDimmer } from '../fixtures/attributes';
-import { allPersonalityAttributes } from '../patch/attribute-targets';
+import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import type { EngineResult } from '../records/light';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';

@@ -1,5 +1,6 @@
 import { memoised } from '../core/identity';
 import { isLightOrColour } from '../engine/attributes';
+import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { PatchLocation } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
@@ -7,7 +8,7 @@ import type { Vector3 } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
 import { planFacing, wayInSpace } from '../stage/placement';
-import { allAttributes, isMovingHead, isPanOrTilt } from '../visualiser/fixture-kinds';
+import { isMovingHead, isPanOrTilt } from '../visualiser/fixture-kinds';
 import { buildGdtfFixtureModel, modelBeams, unturnedLight } from '../visualiser/gdtf-models';
 import type { PlacedFixture, PositionGeometry } from './hanging-positions';
 import { sideTowards } from './stage-sides';
@@ -81,7 +82,7 @@ const noteOnHead =
 
 /** Those that tell a moving head from other lamps, and a lamp from what gives no light. */
 export const attributesForFronts = (type: Personality): Attribute[] =>
-  [isPanOrTilt, isLightOrColour].flatMap((isWanted) => allAttributes(type).find(isWanted) ?? []);
+  [isPanOrTilt, isLightOrColour].flatMap((isWanted) => allPersonalityAttributes(type).find(isWanted) ?? []);
 
 /** Files of lamps show their front to the audience as long as nobody has turned them. */
 const front: Vector3 = { x: 0, y: 0, z: 1 };
@@ -106,7 +107,7 @@ export function lightOnPaper(type: Personality, { entry, world }: PlacedFixture)
 /** Where it goes as long as nobody has turned the lamp. */
 const lightOf = memoised((type: Personality): Vector3 | undefined => {
   const model = buildGdtfFixtureModel(type);
-  const isDark = model && modelBeams(model).length === 0 && !allAttributes(type).some(isLightOrColour);
+  const isDark = model && modelBeams(model).length === 0 && !allPersonalityAttributes(type).some(isLightOrColour);
   return isDark ? undefined : unturnedLight(type);
 });
 

@@ -10,6 +10,9 @@ export const metresText = (metres: number) => `${metres.toFixed(2)} m`;
 /** Metres. A floor that lies no deeper is where heights begin. */
 const levelEnough = 0.05;
 
+/** What positions themselves are measured from. */
+export const stagesOf = ({ sceneObjects }: Scene) => sceneObjects.filter(({ kind }) => kind === 'stage');
+
 export const floorsOf = ({ sceneObjects }: Scene) => sceneObjects.filter(({ kind }) => kind === 'floor');
 
 const areaOf = ({ minX, maxX, minZ, maxZ }: WorldBox) => (maxX - minX) * (maxZ - minZ);
@@ -38,8 +41,7 @@ function floorAboveZero(show: Scene): number {
   return isUnder && areaOf(hall) > stages.reduce((sum, stage) => sum + areaOf(stage), 0) ? hall.maxY : 0;
 }
 
-const stagesIn = ({ sceneObjects }: Scene) =>
-  sceneObjects.filter(({ kind }) => kind === 'stage').map(sceneObjectWorldBounds);
+const stagesIn = (show: Scene) => stagesOf(show).map(sceneObjectWorldBounds);
 
 /** Whether somebody under it stands in the hall, and not on a stage. */
 export function isOverHall(show: Scene, { x, z }: { x: number; z: number }): boolean {

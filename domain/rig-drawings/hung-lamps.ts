@@ -21,6 +21,7 @@ import {
   type PositionGeometry,
   positionGeometry,
 } from './hanging-positions';
+import { stagesOf } from './heights';
 import { type LaidLevel, layLevel } from './laid-level';
 import { bodiesOfLamps } from './lamp-bodies';
 import { type PlacedShow, placeFixtures } from './placed-fixtures';
@@ -209,7 +210,3 @@ export function measuredFrom(
 ): readonly SceneObject[] {
   return isTrussLayoutType(layoutType) ? show.sceneObjects.filter(({ id }) => id === sceneObjectId) : stagesOf(show);
 }
-
-/** What positions themselves are measured from. */
-export const stagesOf = ({ sceneObjects }: Pick<Show, 'sceneObjects'>) =>
-  sceneObjects.filter(({ kind }) => kind === 'stage');

@@ -10,8 +10,8 @@ import { endsOfBoom, isThere, steelOfLocation } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import type { Truss } from './drop-pipes';
 import { isBoom, type PositionGeometry } from './hanging-positions';
-import { heightText, heightToMeasure, metresText } from './heights';
-import { type HungLamps, stagesOf } from './hung-lamps';
+import { heightText, heightToMeasure, metresText, stagesOf } from './heights';
+import type { HungLamps } from './hung-lamps';
 import { runsAcross } from './stage-sides';
 import { extentOf } from './svg';
 

@@ -8,8 +8,8 @@ import { heightOverFloor } from '../stage/stands';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { HangingPlace } from './fixture-lists';
 import { isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
-import { heightText, isBelowZero, isOverHall, metresText, noteOnHeights } from './heights';
-import { type HungLamps, stagesOf } from './hung-lamps';
+import { heightText, isBelowZero, isOverHall, metresText, noteOnHeights, stagesOf } from './heights';
+import type { HungLamps } from './hung-lamps';
 import { placeOfFoot, placeOnStage } from './places-on-stage';
 
 // What a rigger has to know of a lamp and can't see in its drawing.

@@ -9,8 +9,8 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { activePlacements } from '../stage/shown-layout';
 import { steelOfLocation } from '../stage/steel';
-import { floorBelowZero, floorsOf, heightText } from './heights';
-import { measuredFrom, stagesOf } from './hung-lamps';
+import { floorBelowZero, floorsOf, heightText, stagesOf } from './heights';
+import { measuredFrom } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */

@@ -9,8 +9,7 @@ import { trimHeightOf } from '../stage/layouts';
 import { movedPlacement, sceneObjectPlacement } from '../stage/location-objects';
 import { layoutPositionFrom3D, stagePositionFrom2D } from '../stage/placement';
 import { activePlacements, shownLayout } from '../stage/shown-layout';
-import { floorsOf } from './heights';
-import { stagesOf } from './hung-lamps';
+import { floorsOf, stagesOf } from './heights';
 import { placeFixtures } from './placed-fixtures';
 import { frontOf } from './places-on-stage';
 

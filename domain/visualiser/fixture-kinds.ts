@@ -1,6 +1,7 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, positive } from '../core/numbers';
 import { toText } from '../core/text';
+import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { Dimensions } from '../records/scene';
 
@@ -25,12 +26,7 @@ export function classifyFixtureKind({ icon, model, metadata, attributes, segment
 
 /** What turns at least one way aims itself. Hands aim all others. */
 export const isMovingHead = (type: Pick<Personality, 'attributes' | 'segments'>) =>
-  allAttributes(type).some(isPanOrTilt);
-
-export const allAttributes = ({ attributes, segments = [] }: Pick<Personality, 'attributes' | 'segments'>) => [
-  ...attributes,
-  ...segments.flatMap((segment) => segment.attributes),
-];
+  allPersonalityAttributes(type).some(isPanOrTilt);
 
 export const isPanOrTilt = ({ key }: Attribute) => key === 'pan' || key === 'tilt';
 

@@ -1,4 +1,4 @@
-import { allPersonalityAttributes } from '../patch/attribute-targets';
+import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import { attributeFamily } from '../programmer/attribute-banks';
 import type { Personality } from '../records/fixture-types';
 

@@ -6,7 +6,7 @@ import { normaliseEffectParameters } from '../../../domain/effects/parameters';
 import { lampTarget, percentToEffectValue } from '../../../domain/effects/targets';
 import { outputKeys } from '../../../domain/engine/effect-outputs';
 import { isColourMixKey, needsVirtualDimmer, rgbKeys } from '../../../domain/fixtures/attributes';
-import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
+import { allPersonalityAttributes } from '../../../domain/fixtures/fixture-units';
 import { makeWayForColours } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder, selectedTargetsOf } from '../../../domain/programmer/selection';
 import type { EffectDefinition, EffectInstance, EffectParameters, SyncMode } from '../../../domain/records/effects';

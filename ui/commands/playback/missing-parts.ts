@@ -1,6 +1,7 @@
 import { storedLevel } from '../../../domain/cues/stored-level';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
-import { allCellTargetIds, allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
+import { allPersonalityAttributes } from '../../../domain/fixtures/fixture-units';
+import { allCellTargetIds } from '../../../domain/patch/attribute-targets';
 import type { Cue, CueValues } from '../../../domain/records/cues';
 import type { Attribute } from '../../../domain/records/fixture-types';
 import type { ChannelSource } from '../../../domain/records/light';

@@ -1,4 +1,4 @@
-import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
+import { allPersonalityAttributes } from '../../../domain/fixtures/fixture-units';
 import type { CueList } from '../../../domain/records/cues';
 import { fixturePersonality } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';

@@ -1,4 +1,5 @@
 import { Pause, Play, RotateCcw, Trash2 } from 'lucide-react';
+import { useEffect, useState } from 'react';
 import type { EffectInstance } from '../../../domain/records/effects';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -38,7 +39,8 @@ export function RunningList({ effects, chosen, onChoose }: RunningListProps) {
 /** Lamps may move all the same. */
 function NoEffects() {
   const app = useApp();
-  const runsOthers = useSlice(app.output, () => runsRecordedEffects(app));
+  const [runsOthers, setRunsOthers] = useState(() => runsRecordedEffects(app));
+  useEffect(() => app.clock.every(500, () => setRunsOthers(runsRecordedEffects(app))), [app]);
   return runsOthers ? (
     <EmptyState
       title="Effects of cues or looks run"

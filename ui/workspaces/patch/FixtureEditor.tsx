@@ -1,8 +1,8 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
+import { allPersonalityAttributes } from '../../../domain/fixtures/fixture-units';
 import { highestUniverse } from '../../../domain/output/universes';
-import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
 import { draftFixture, type FixtureDraft, furtherBreaks } from '../../../domain/patch/edit-fixture';
 import type { PersonalityReference } from '../../../domain/records/fixture-types';
 import type { DmxBreakPatch, Fixture } from '../../../domain/records/patch';

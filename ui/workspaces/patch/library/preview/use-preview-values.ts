@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { isSameData } from '../../../../../domain/core/identity';
 import { createRecord } from '../../../../../domain/core/maps';
-import { allPersonalityAttributes } from '../../../../../domain/patch/attribute-targets';
+import { allPersonalityAttributes } from '../../../../../domain/fixtures/fixture-units';
 import type { Attribute, AttributeFamily, Personality } from '../../../../../domain/records/fixture-types';
 import type { LampOutput } from '../../../../../domain/visualiser/lamp-output';
 import { type PreviewValues, previewOutputAfter, previewValue } from '../../../../../domain/visualiser/preview-output';
