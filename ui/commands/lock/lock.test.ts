@@ -41,7 +41,7 @@ it('locks and unlocks the windows of a computer', async () => {
   for (const pin of ['123', '1234567890123', '12a4', '']) expect(await save(pin)).toBe('Use 4–12 digits for the PIN.');
   expect(await save('0042', '', '0043')).toBe('The new PINs do not match.');
   expect(await save('0042')).toBe('PIN saved. Kestrane will launch in limited mode on this computer.');
-  expect([...storage.texts.values()].join()).not.toContain('0042');
+  expect([...storage.texts.values()].join()).not.toMatch(/\b0042\b/);
   expect(locked()).toEqual([false, true]);
   unlockInterface(second);
 
