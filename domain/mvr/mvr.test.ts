@@ -311,6 +311,28 @@ it.each([
   expect(show.patchLocations[0]).toMatchObject({ name: 'Side', lengthMeters });
 });
 
+it.each([
+  [0, '{1,0,0}{0,1,0}'],
+  [90, '{0,1,0}{-1,0,0}'],
+  [180, '{-1,0,0}{0,-1,0}'],
+  [-90, '{0,-1,0}{1,0,0}'],
+])('a truss in pieces has its front where others have it, in a hall turned by %d degrees', async (_, axes) => {
+  const plate = (name: string, width: number, y: number, z: number) => {
+    const size = `<Matrix>{${width},0,0}{0,${width},0}{0,0,0.1}{0,0,0}</Matrix>`;
+    return object(name, at(0, y, z) + geometries(model('truss.glb', size)));
+  };
+  const whole = steelPiece(-4, 4, 'Whole').replace(',2000,', ',4000,');
+  const things = plate('Stage', 8, 3000, -100) + plate('Floor', 24, -6000, -1100) + whole + threePieces;
+  const lamps = ['Whole', 'Pieces'].map((name, index) =>
+    lamp(name, `${at(0, 4000 - 2000 * index, 5800)}<Position>${name}</Position>`),
+  );
+  const aux = ['Whole', 'Pieces'].map((name) => `<Position uuid="${name}" name="${name}"/>`).join('');
+  const layers = testLayer(things + lamps.join(''), 'L1', at(0, 0, 0, `${axes}{0,0,1}`));
+  const [one, other] = (await importRig(emptyShow(), testMvr({ aux, layers }))).patchLocations;
+  expect([one?.sceneObjectId, other?.sceneObjectId, other?.lengthMeters]).toEqual(['Whole -4', undefined, 9]);
+  expect(other?.visualiserRotation).toBeCloseTo(one?.visualiserRotation ?? Number.NaN);
+});
+
 const hoist = (position = '') =>
   object('hoist', `${at(4000, 2000, 6300)}${position}${geometries(model('truss.glb'))}`, 'Support');
 const ofPosition = (id: string) => `<Position>${id}</Position>`;

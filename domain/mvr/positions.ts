@@ -7,10 +7,11 @@ import { renameLocationGroups } from '../palettes/location-groups';
 import type { PatchLocation } from '../records/patch';
 import type { MvrScene, SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
+import { turnOfSheets } from '../rig-drawings/turned-stage';
 import { heightOfTopAt, sceneObjectCorners } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
-import { layoutPositionFrom3D } from '../stage/placement';
+import { layoutPositionFrom3D, normaliseDegrees } from '../stage/placement';
 import { heightOverFloor, highestStand } from '../stage/stands';
 import { isRigging, isSteel, lengthOfSteel } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType, locationLinkKey } from '../stage/trusses';
@@ -33,12 +34,14 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
   const formerNames = new Map(former?.plan?.positions.map((position) => [identityOf(position), position.name]));
   const renewed = findRenewed(locations, scene.positions, former && formerNames);
   const findSteel = steelOf(plan);
+  const turn = turnOfSheets({ sceneObjects: plan.showObjects });
   let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
   for (const { id, name } of scene.positions) {
     const uuid = deterministicMvrUuid(id);
     const hung = lamps.get(uuid) ?? [];
     const steel = findSteel(uuid, name);
-    const shape = steel.length > 0 ? shapeOfSteel(steel, areStacked(hung)) : shapeOf(uuid, name, hung, plan);
+    const found = steel.length > 0 ? shapeOfSteel(steel, areStacked(hung)) : shapeOf(uuid, name, hung, plan);
+    const shape = facingAudience(found, turn);
     const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
     const links = { plannedLayoutType: shape.layoutType, sceneObjectId: own?.id };
     const index = known.get(uuid);
@@ -131,12 +134,15 @@ export function steelOnLocations(
 /** Trusses in pieces that the show knows already lie and reach as the plan has them now. Changes the show. */
 export function layPositionsAnew(show: Show, planned: readonly SceneObject[]): void {
   const ids = new Set(planned.map(({ locationId }) => locationId));
-  const pieces = groupBy(snapshot(show.sceneObjects).filter(isSteel), ({ locationId }) => locationId);
+  const sceneObjects = snapshot(show.sceneObjects);
+  const pieces = groupBy(sceneObjects.filter(isSteel), ({ locationId }) => locationId);
+  const turn = turnOfSheets({ sceneObjects });
   for (const [index, { id, layoutType, sceneObjectId }] of snapshot(show.patchLocations).entries()) {
     const steel = ids.has(id) && !sceneObjectId ? pieces.get(id) : undefined;
     const shape = steel && shapeOfSteel(steel, layoutType === 'vertical-boom');
     // Somebody may have made something else of it.
-    if (shape?.layoutType === layoutType) Object.assign(show.patchLocations[index] as PatchLocation, shape);
+    if (shape?.layoutType === layoutType)
+      Object.assign(show.patchLocations[index] as PatchLocation, facingAudience(shape, turn));
   }
 }
 
@@ -288,4 +294,16 @@ function shapeAround(points: readonly Vector3[], beyond: number, isOnFloor = fal
     ...placeOf({ x: x + middle * Math.cos(angle), z: z + middle * Math.sin(angle) }),
     visualiserRotation: (angle * 180) / Math.PI,
   };
+}
+
+/**
+ * A line has no front. Sheets, which turn the plan by so many degrees, show all trusses from the audience, and those that run
+ * down the stage from stage right.
+ */
+function facingAudience(shape: Shape, turn: number): Shape {
+  const { layoutType, visualiserRotation } = shape;
+  if (layoutType !== 'straight-truss' || visualiserRotation === undefined) return shape;
+  const onSheet = normaliseDegrees(visualiserRotation - turn);
+  const isFromBehind = onSheet > 90.5 || onSheet < -89.5;
+  return isFromBehind ? { ...shape, visualiserRotation: normaliseDegrees(visualiserRotation + 180) } : shape;
 }

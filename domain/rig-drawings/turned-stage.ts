@@ -71,10 +71,15 @@ export function turnObject(
   return { ...object, matrix: [...turned.slice(0, 12), origin.x + centreX, origin.y, origin.z + centreZ, 1] };
 }
 
+/** Degrees by which sheets turn a plan. */
+export function turnOfSheets(show: Pick<Show, 'sceneObjects'>): number {
+  const square = turnOfStage(show);
+  return square + 90 * quartersToAudience(show, square);
+}
+
 /** The show with its stage square on the plan, its audience before it, and everything else as it hangs and stands there. */
 export function alongStage<Drawn extends RigShow>(show: Drawn): Drawn {
-  const square = turnOfStage(show);
-  const degrees = square + 90 * quartersToAudience(show, square);
+  const degrees = turnOfSheets(show);
   if (degrees === 0) return show;
   const turn = rotationMatrix({ x: 0, y: degrees, z: 0 });
   const patchLocations = show.patchLocations.map((location) => {
