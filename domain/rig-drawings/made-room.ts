@@ -8,17 +8,24 @@ import { fixturePosition3D, isFar } from '../stage/placement';
 import { shownLayout } from '../stage/shown-layout';
 import { isDrawn } from './visibility';
 
-/** Lamps that hang elsewhere since others joined their location. Until there are drawings nobody has hung them yet. */
+/**
+ * Lamps that hang elsewhere since others joined their location, or since some there have other numbers, by which they hang.
+ * Until there are drawings nobody has hung them yet.
+ */
 export function describeMadeRoom(before: Show, show: Show): string {
   const former = byId(before.fixtures);
-  const joins = ({ id, locationId }: Show['fixtures'][0]) => former.get(id)?.locationId !== locationId;
-  const joined = new Set(show.fixtures.filter(joins).flatMap(({ locationId }) => locationId ?? []));
-  if (!isAnyDrawn(show) || joined.size === 0) return '';
-  const moved = movedLamps(before, show).filter((lamp) => joined.has(lamp.locationId ?? '') && !joins(lamp));
+  const joins = ({ id, locationId }: Fixture) => former.get(id)?.locationId !== locationId;
+  const isRenumbered = ({ id, fixtureNumber }: Fixture) => former.get(id)?.fixtureNumber !== fixtureNumber;
+  const placesOf = (lamps: readonly Fixture[]) => new Set(lamps.flatMap(({ locationId }) => locationId ?? []));
+  const joined = placesOf(show.fixtures.filter(joins));
+  const changed = placesOf(show.fixtures.filter((lamp) => joins(lamp) || isRenumbered(lamp)));
+  if (!isAnyDrawn(show) || changed.size === 0) return '';
+  const moved = movedLamps(before, show).filter((lamp) => changed.has(lamp.locationId ?? '') && !joins(lamp));
   const [place, ...others] = new Set(moved.map(({ locationId }) => locationId));
   if (!place) return '';
   const where = others.length > 0 ? `${others.length + 1} locations` : byId(show.patchLocations).get(place)?.name;
-  return `${counted(moved.length, 'fixture')} at ${where} moved to make room${printAgain}`;
+  const why = joined.has(place) ? ' to make room' : '';
+  return `${counted(moved.length, 'fixture')} at ${where} moved${why}${printAgain}`;
 }
 
 /** Lamps that hang elsewhere since what they hung on is gone. */

@@ -193,6 +193,9 @@ it('says when lamps that hang by a drawing make room for others', () => {
   expect(move(showOf(app).fixtures.at(-4)?.id)).toBe('');
   expect(move('1', 'foh')).toBe('');
   expect(move('2', 'foh')).toMatch(/^\d fixtures at FOH moved to make room: print the drawings again$/);
+  // Whatever hangs between the first and the last one moves up.
+  updateFixtures(app, ['1'], { fixtureNumber: 99 });
+  expect(saidBy(app)).toBe('9 fixtures at FOH moved: print the drawings again');
 });
 
 it('clones follow their source, and without room there is nothing to undo', () => {
