@@ -6,7 +6,7 @@ import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
 import { isAssumedTruss } from '../stage/planned-steel';
-import { endsOfBoom, isThere, steelOfLocation } from '../stage/steel';
+import { endsOfBoom, isRigging, isThere, steelOfLocation } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import type { Truss } from './drop-pipes';
 import { isBoom, type PositionGeometry } from './hanging-positions';
@@ -85,6 +85,12 @@ export function placeOfPosition(
   // One that runs down the stage hangs beside its edge.
   const [side = centre] = runsAcross(geometry.rotation) ? [] : placeOnStage(stages, { x, z });
   return [`${told.join(' and ')} from front edge${beyond}`, side];
+}
+
+/** Plans call a stage anything. Where it isn't known as one, this says why nothing is measured from it. */
+export function describeMissingStage(show: Pick<Show, 'sceneObjects'>): string {
+  const isMissing = stagesOf(show).length === 0 && !show.sceneObjects.every(isRigging);
+  return isMissing ? 'Distances from the front edge are missing: no object in Scene has the type Stage' : '';
 }
 
 /** Runs neither across the stage nor down it. */

@@ -3,6 +3,7 @@ import { counted, messageOf } from '../../../domain/core/text';
 import type { RigSheet } from '../../../domain/records/rig-drawings';
 import type { Show } from '../../../domain/records/show';
 import { measureSceneModels } from '../../../domain/rig-drawings/asset-bounds';
+import { describeMissingStage } from '../../../domain/rig-drawings/places-on-stage';
 import type { ProjectionOverrides } from '../../../domain/rig-drawings/sheet-set';
 import { rigSheetFingerprint } from '../../../domain/rig-drawings/staleness';
 import { wholeRigElevationId, wholeRigPlanId } from '../../../domain/rig-drawings/visibility';
@@ -93,7 +94,8 @@ function store(app: App, sheets: RigSheet[], runtime: boolean, isPart: boolean):
   );
   const [first] = sheets;
   if (!runtime && first && !isSelectedKnown) desk.setState({ selectedSheetId: first.id });
-  app.status.say(`Generated ${counted(sheets.length, 'rig drawing')} in the background`);
+  const generated = `Generated ${counted(sheets.length, 'rig drawing')} in the background`;
+  app.status.say([describeMissingStage(show), generated].filter(Boolean).join('. '));
 }
 
 /** The new sheets in the place of the old ones: the whole rig, then the positions as the patch has them. */

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { RigSheet } from '../../../domain/records/rig-drawings';
+import type { Show } from '../../../domain/records/show';
 import {
   answerRigDrawingRequest,
   type RigDrawingReply,
@@ -126,6 +127,24 @@ describe('generating', () => {
     worker.reply({ type: 'error', sequence: worker.requests.at(-1)?.sequence ?? 0, message: 'Out of ink' });
     await settle();
     expect(said()).toBe('Could not generate rig drawings: Out of ink');
+  });
+
+  it('says why nothing is measured from the stage, when there is something that may be it', async () => {
+    const { app, worker, said } = desk();
+    const saidWith = async (change: (show: Show) => void) => {
+      editShow(app, change);
+      generateRigDrawings(app, { positionIds: ['position-1'] });
+      await worker.draw();
+      return said();
+    };
+    const isUnknown = (show: Show) => {
+      for (const object of show.sceneObjects) if (object.kind === 'stage') object.kind = 'scenery';
+    };
+    const generated = 'Generated 1 rig drawing in the background';
+    expect(await saidWith(isUnknown)).toBe(
+      `Distances from the front edge are missing: no object in Scene has the type Stage. ${generated}`,
+    );
+    expect(await saidWith((show) => void Object.assign(show, { sceneObjects: [] }))).toBe(generated);
   });
 });
 
