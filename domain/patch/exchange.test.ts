@@ -234,7 +234,8 @@ describe('putting back', () => {
 
   it('carries the programmer along, its undo steps included', () => {
     const held = (value: number) => ({ f2: { red: { value, source: 'manual', updatedAt: 1 } as ProgrammerValue } });
-    const programmer: Programmer = { blind: false, values: held(5), undoStack: [held(6), {}], redoStack: [] };
+    const undoStack = [held(6), {}].map((values) => ({ blind: false, values }));
+    const programmer: Programmer = { blind: false, values: held(5), undoStack, redoStack: [] };
     const there = exchange(start, ['f2']).changeProgrammer?.(programmer);
     expect(Object.values(there?.values ?? {}).at(-1)?.cyan).toEqual({ value: 95, source: 'manual', updatedAt: 1 });
     const show = apply(start, exchange(start, ['f2']));
@@ -243,7 +244,7 @@ describe('putting back', () => {
     const back = putBackFixtures(show, [id]).changeProgrammer?.(changed);
     expect(back?.values.f2?.red?.value).toBe(40);
     expect(Object.keys(back?.values ?? {})).toEqual(['f2']);
-    expect(back?.undoStack).toEqual([held(6), {}]);
+    expect(back?.undoStack).toEqual(undoStack);
   });
 
   it('finds other numbers and places where new fixtures took them', () => {

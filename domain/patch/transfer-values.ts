@@ -5,7 +5,7 @@ import { snapshot } from '../core/snapshot';
 import type { Cue, CueValues } from '../records/cues';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
-import type { Programmer, ProgrammerValues } from '../records/programmer';
+import type { FormerHand, Programmer, ProgrammerValues } from '../records/programmer';
 import type { Show } from '../records/show';
 import { baseFixtureId, byId } from '../show/show-index';
 import { createValueConversion, type StoredValue } from './value-conversion';
@@ -168,11 +168,12 @@ export function changeStoredValues(show: Show, change: ValueChange): void {
 /** The programmer with its values changed, and with them those that Undo and Redo bring back. */
 export function changeProgrammerValues(programmer: Programmer, change: ValueChange): Programmer {
   const changed = (values: ProgrammerValues) => changedValues(values, change);
+  const changedHand = (hand: FormerHand) => ({ ...hand, values: changed(hand.values) });
   return {
     ...programmer,
     values: changed(programmer.values),
-    undoStack: programmer.undoStack.map(changed),
-    redoStack: programmer.redoStack.map(changed),
+    undoStack: programmer.undoStack.map(changedHand),
+    redoStack: programmer.redoStack.map(changedHand),
   };
 }
 

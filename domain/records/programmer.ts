@@ -22,11 +22,16 @@ export interface FixtureMacroOutput {
 export interface Programmer {
   /** True when the programmer's output must not reach the stage. */
   blind: boolean;
+  /** Undo has switched Blind on again, for these values alone. */
+  isBlindBack?: boolean;
   values: ProgrammerValues;
   fixtureMacroDmx?: Record<string, FixtureMacroOutput>;
   /** Where a fade or an undo has led what it took out of the programmer. The light may never have got a picture of that. */
   released?: ProgrammerValues;
-  /** Older value maps, shared and never changed in place. */
-  undoStack: ProgrammerValues[];
-  redoStack: ProgrammerValues[];
+  /** Their value maps are shared and never changed in place. */
+  undoStack: FormerHand[];
+  redoStack: FormerHand[];
 }
+
+/** What the programmer held, and whether Blind kept it off the stage. */
+export type FormerHand = Pick<Programmer, 'blind' | 'values'>;

@@ -1,4 +1,4 @@
-import { createEmptyProgrammer, withoutStacks } from '../../domain/programmer/empty';
+import { blindAgain, createEmptyProgrammer, withoutStacks } from '../../domain/programmer/empty';
 import type { FadeEntry } from '../../domain/programmer/recall';
 import { takeBack } from '../../domain/programmer/released';
 import { ValueEdit } from '../../domain/programmer/values';
@@ -50,7 +50,8 @@ export function updateProgrammerLive(app: App, recipe: ProgrammerRecipe): Progra
 /** The programmer with its present values on top of the undo stack. */
 export function rememberValues(app: App, depth = 20): Programmer {
   const { live } = app.programmer.getState();
-  return { ...live, undoStack: [...live.undoStack, arrivedValues(app)].slice(-depth), redoStack: [] };
+  const hand = { blind: live.blind, values: arrivedValues(app) };
+  return { ...live, undoStack: [...live.undoStack, hand].slice(-depth), redoStack: [] };
 }
 
 /** What is to be kept: nobody wants to come back to a palette that is half-way in. */
@@ -71,15 +72,22 @@ type Stack = 'undoStack' | 'redoStack';
 function swapValues(app: App, word: 'undo' | 'redo', from: Stack, to: Stack): void {
   if (!isHistoryOn(app)) return;
   const { live } = app.programmer.getState();
-  const values = live[from].at(-1);
-  if (!values) {
+  const hand = live[from].at(-1);
+  if (!hand) {
     app.status.say(`Nothing to ${word} in programmer`);
     return;
   }
   recordUndoHistory(app, `Programmer ${word}`);
   const kept = arrivedValues(app);
   cancelProgrammerFade(app);
-  const next = { ...live, values, [from]: live[from].slice(0, -1), [to]: [...live[to], kept] };
+  const { values } = hand;
+  const next = {
+    ...live,
+    ...blindAgain(live.blind && !live.isBlindBack, hand.blind && Object.keys(values).length > 0),
+    values,
+    [from]: live[from].slice(0, -1),
+    [to]: [...live[to], { blind: live.blind, values: kept }],
+  };
   // Where the lamps stood then, only the show's own undo knows.
   const step = app.history.getState().undo.findLast(({ state }) => state.programmer.values === values);
   setProgrammer(app, step ? takeBack(next, live, [kept], step.standing, app.clock.now()) : next);

@@ -164,6 +164,7 @@ export const programmerRow: SharedRow<Programmer> = {
   unpack: (_, { programmer, programmerStacks }, known) =>
     programmer && {
       blind: programmer.blind,
+      isBlindBack: programmer.isBlindBack,
       values: programmer.values,
       fixtureMacroDmx: programmer.fixtureMacroDmx,
       released: programmer.released,

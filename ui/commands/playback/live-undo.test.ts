@@ -4,6 +4,7 @@ import { advanceCueList } from '../../../domain/cues/transport';
 import { normaliseEffects } from '../../../domain/effects/instance';
 import type { Show } from '../../../domain/records/show';
 import { passOverIdle, recordUndoHistory, redoShow, undoShow } from '../../app/history';
+import { redoProgrammer, undoProgrammer } from '../../app/programmer-changes';
 import { updateSelection, updateShow, updateShowRuntime } from '../../app/show-changes';
 import { editProgrammer, editShow, type TestApp } from '../../app/testing';
 import { deleteMarkedItems } from '../modes/delete/delete-marked';
@@ -233,6 +234,20 @@ describe('Blind', () => {
       'blind, red',
       'blind, red',
       'live, empty',
+    ]);
+  });
+
+  test('that was left comes back and goes in the same way with the undo of the programmer', () => {
+    const app = correct();
+    toggleBlind(app);
+    expect(statesAfter(app, undoShow, undoProgrammer)).toEqual(['blind, red', 'live, empty']);
+    const presses = [redoProgrammer, undoProgrammer, toggleBlind, redoProgrammer, undoProgrammer];
+    expect(statesAfter(app, ...presses)).toEqual([
+      'blind, red',
+      'live, empty',
+      'blind, empty',
+      'blind, red',
+      'blind, empty',
     ]);
   });
 

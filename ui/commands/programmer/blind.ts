@@ -8,9 +8,14 @@ export function toggleBlind(app: App): void {
   const blind = !app.programmer.getState().live.blind;
   // With an empty hand it changes no light, and there is nothing to take back.
   const history = isSomethingToClear(app);
-  updateProgrammer(app, (programmer) => Object.assign(programmer, { blind }), 'Toggle blind mode', {
-    undo: false,
-    history,
-  });
+  updateProgrammer(
+    app,
+    (programmer) => Object.assign(programmer, { blind, isBlindBack: undefined }),
+    'Toggle blind mode',
+    {
+      undo: false,
+      history,
+    },
+  );
   if (!history) noteBlindChoice(app, blind);
 }
