@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { replaceCueListSteps } from '../cues/steps';
 import { jumpToCueListStep } from '../cues/transport';
+import { shutterTurn } from '../gdtf/shutters';
 import { createDefaultPixelLayers } from '../pixel-mapper/layers';
 import { upsertExecutor } from '../playback/executors';
 import type { Cue, CueList, CueListStep, TimingCurve } from '../records/cues';
@@ -778,6 +779,18 @@ describe('a shutter in a fade', () => {
     desk.after(5);
     desk.goTo('list', 1);
     expect([2, 3].map((pause) => Math.round((desk.after(pause).value('f1', 'strobe') ?? 0) * 2.55))).toEqual(expected);
+  });
+
+  it.each([
+    ['Shutter2StrobePulse', undefined, 'first'],
+    ['Effects1', 'Shutter1Strobe', 'first'],
+    ['Shutter1', undefined, 'last'],
+    ['StrobeDuration', undefined, undefined],
+  ])('is known by what a file calls it (%s) or its functions (%s)', (attributeName, functionName, turn) => {
+    const channelSets = [place('Off', 0, 63), place('Slow to fast', 64, 255)];
+    const own = { ...place('Function', 0, 255), attributeName: functionName, channelSets };
+    const gdtf = { attributeName, channelSets, ...(functionName && { channelFunctions: [own] }) };
+    expect(shutterTurn(attribute('strobe', 'beam', 2, 0, { gdtf }), 100, 0)).toBe(turn);
   });
 
   it('flashes on until the light of its look has gone', () => {

@@ -3,23 +3,38 @@ import type { Attribute, AttributePreset, Personality, Segment } from '../record
 import { channelList, dmxToPercent, highestDmx, percentToDmx } from './channels';
 import { isDimmer, isOfLaser } from './dimmers';
 
+/** Of a function that opens, closes or flashes, and not of how fast or how long another one does. */
+const isShutterName = (name = '') => /^(shutter\d*(strobe\w*)?|strobe(frequency|mode\w*)?)$/i.test(name);
+
 /** Goes with the light of its look: a strobe that stayed behind would flash on all evening. */
-export const isShutter = ({ group, gdtf }: Attribute): boolean =>
-  group === 'shutter' || /^shutter\d*$/i.test(gdtf?.attributeName ?? '');
+export function isShutter(attribute: Attribute): boolean {
+  const { group, gdtf } = attribute;
+  const functions = [gdtf, ...(gdtf?.channelFunctions ?? [])];
+  return group === 'shutter' || (functions.some((own) => isShutterName(own?.attributeName)) && !isDimmer(attribute));
+}
 
-const setsOf = ({ gdtf }: Attribute) => (gdtf?.channelFunctions ?? [gdtf]).flatMap((own) => own?.channelSets ?? []);
+const placesOf = ({ gdtf }: Attribute) =>
+  (gdtf?.channelFunctions ?? [gdtf]).flatMap((own) =>
+    (own?.channelSets ?? []).map((set) => ({ ...set, stands: standsAt(set.label, own?.attributeName) })),
+  );
 
-const placeAt = (places: readonly AttributePreset[], value: number) =>
+const placeAt = <Place extends AttributePreset>(places: readonly Place[], value: number) =>
   places.toSorted((a, b) => a.value - b.value).findLast((place) => place.value <= value);
 
-const isClosed = (label = '') => /clos|off$|black ?out/i.test(label);
+/** Nothing where it flashes. "Off" closes a shutter, and ends a strobe. */
+function standsAt(label = '', functionName = ''): 'open' | 'closed' | undefined {
+  if (/puls|ramp/i.test(label)) return undefined;
+  const isOff = /off$/i.test(label);
+  if (/clos|black ?out/i.test(label) || (isOff && !/strobe/i.test(functionName + label))) return 'closed';
+  return isOff || /open/i.test(label) ? 'open' : undefined;
+}
 
 /** Where the light gets through: at that value, or where a shutter opens that would be closed there. */
 export function openShutter(attribute: Attribute, value: number): number {
   if (!isShutter(attribute)) return value;
-  const sets = setsOf(attribute);
-  if (!isClosed(placeAt(sets, value)?.label)) return value;
-  return sets.find(({ label }) => /open/i.test(label))?.value ?? attribute.highlightValue ?? value;
+  const places = placesOf(attribute);
+  if (placeAt(places, value)?.stands !== 'closed') return value;
+  return places.find(({ stands }) => stands === 'open')?.value ?? attribute.highlightValue ?? value;
 }
 
 /**
@@ -27,19 +42,20 @@ export function openShutter(attribute: Attribute, value: number): number {
  * channel.
  */
 const statesOf = memoised((attribute: Attribute): { from: number; state: string }[] => {
+  if (!isShutter(attribute)) return [];
   const { gdtf, presets = [] } = attribute;
   const functions = gdtf?.channelFunctions ?? [];
   const highest = highestDmx(channelList(attribute));
   const starts = functions.map(({ dmxFrom }) => dmxToPercent(dmxFrom, highest));
-  const values = [0, ...starts, ...[...setsOf(attribute), ...presets].map(({ value }) => value)];
+  const values = [0, ...starts, ...[...placesOf(attribute), ...presets].map(({ value }) => value)];
   return [...new Set(values)]
     .sort((a, b) => a - b)
     .map((from) => {
       const raw = percentToDmx(from, highest);
       const place = functions.findIndex(({ dmxFrom, dmxTo }) => raw >= dmxFrom && raw <= dmxTo);
-      const { label = '' } = placeAt((functions[place] ?? gdtf)?.channelSets ?? presets, from) ?? {};
-      const stands = !/puls|ramp/i.test(label) && (isClosed(label) ? 'closed' : /open/i.test(label) && 'open');
-      return { from, state: `${stands || 'flashes'} ${place}` };
+      const own = functions[place] ?? gdtf;
+      const stands = standsAt(placeAt(own?.channelSets ?? presets, from)?.label, own?.attributeName);
+      return { from, state: `${stands ?? 'flashes'} ${place}` };
     });
 });
 
@@ -54,7 +70,7 @@ export type Turn = 'first' | 'last';
  * begins, and closes as that ends, when the light has gone. A strobe that only gets faster or slower fades.
  */
 export function shutterTurn(attribute: Attribute, from: number, to: number): Turn | undefined {
-  if (from === to || !isShutter(attribute)) return undefined;
+  if (from === to) return undefined;
   const after = stateAt(attribute, to);
   if (stateAt(attribute, from) === after) return undefined;
   return after.startsWith('closed') ? 'last' : 'first';
