@@ -122,10 +122,10 @@ export const turnProgress = (progress: number, turn: Turn) =>
 /** A wheel with colours, not with gobos. */
 export const isColourSelector = (attribute: Attribute) => attribute.group === 'colour' && isWheel(attribute);
 
-/**
- * Whether a colour wheel hides this colour: with LEDs its slots replace the mix. What filters mix is seen through the wheel,
- * and colours that are the light itself fade as light does.
- */
-export function isUnderWheel(attribute: Attribute, { colourIsLight }: FixtureUnit): boolean {
-  return attribute.group === 'colour' && travels(attribute) && !isSubtractiveKey(attribute.key) && !colourIsLight;
-}
+/** With LEDs the slots of a colour wheel replace the mix. What filters mix is seen through the wheel. */
+export const isMixOfLights = (attribute: Attribute) =>
+  attribute.group === 'colour' && travels(attribute) && !isSubtractiveKey(attribute.key);
+
+/** Whether a fade treats this colour as hidden by a colour wheel. Colours that are the light itself fade as light does. */
+export const isUnderWheel = (attribute: Attribute, { colourIsLight }: FixtureUnit) =>
+  isMixOfLights(attribute) && !colourIsLight;

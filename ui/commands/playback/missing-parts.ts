@@ -1,5 +1,7 @@
 import { storedLevel } from '../../../domain/cues/stored-level';
+import { isMixOfLights } from '../../../domain/engine/attributes';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
+import { isColourWheel, letsMixThrough } from '../../../domain/fixtures/colour-wheels';
 import { allPersonalityAttributes } from '../../../domain/fixtures/fixture-units';
 import { allCellTargetIds } from '../../../domain/patch/attribute-targets';
 import type { Cue, CueValues } from '../../../domain/records/cues';
@@ -149,6 +151,14 @@ function missingParts(
     const replacements = left.get(attribute);
     return replacements ? (replacements[0]?.value ?? attribute.homeValue) : shown(attribute);
   };
+  const isReadyColour = (wheel: Attribute) => {
+    const [id = ''] = inLook(wheel);
+    const stored = values[id]?.[wheel.key];
+    const value = stored ? resolvePaletteValue(show, id, wheel.key, stored) : played(wheel);
+    return isColourWheel(wheel) && !letsMixThrough(wheel, value);
+  };
+  // Nobody sees what the lights mix beneath a ready-made colour.
+  const visible = colours.some(isReadyColour) ? colours.filter((colour) => !isMixOfLights(colour)) : colours;
   const seen = (attribute: Attribute) =>
     targets(attribute).flatMap((id) => output.value(id, attribute.key) ?? [])[0] ?? attribute.homeValue;
   // One that is still black has no colour to lose.
@@ -156,7 +166,7 @@ function missingParts(
   const [now, then] = [gobos(shown), gobos(played)];
   const isReplaced = wheels.some((wheel) => left.get(wheel)?.length) && `${now}` !== `${then}`;
   return [
-    ...(hasColour ? missing('colour', colours) : []),
+    ...(hasColour ? missing('colour', visible) : []),
     ...(isReplaced || (now.length > 0 && then.length === 0) ? [describe('gobo', wheels)] : []),
     ...missing('beam width', widths),
     ...missing('position', directions),

@@ -17,7 +17,7 @@ import { toggleBlind } from '../blind';
 import { locateFixtures } from '../locate';
 import { savePalette } from '../palettes/edit-palette';
 import { pressPalette } from '../palettes/press';
-import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf, testPalette } from '../test-desk';
+import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf, testPalette, wash } from '../test-desk';
 import { recordCueToCueList, recordCueToExecutor, recordCueToPlayback } from './cue';
 import { chooseGroupTargets, recordGroup } from './group';
 import { recordPalette } from './palette';
@@ -393,13 +393,15 @@ describe('recording a cue', () => {
     ['all that is seen', wholeLook, { blue: 100, red: 0, gobo: 0 }, { pan: 1, tilt: 1 }, 'colour, gobo and beam width'],
     ['nothing that looks the same', wholeLook, wholeLook, { dimmer: 60 }],
     ['no colour where it has none yet', wholeLook, { ...wholeLook, red: 0 }, { dimmer: 60 }],
+    ['a ready colour over its mix', { ...wholeLook, wheel: 30 }, { ...wholeLook, wheel: 0 }, { green: 50 }, 'colour'],
+    ['nothing beneath its ready colour', wholeLook, { ...wholeLook, red: 0, blue: 80 }, { dimmer: 60, wheel: 30 }],
     ['nothing that is dark in it', place, {}, { dimmer: 0 }],
     ['nothing that still fades in', place, {}, { dimmer: 60 }],
   ])('says once of a list that a cue takes %s from an earlier one', async (what, earlier, seen, hand, parts) => {
     const app = createDesk((show) => {
-      show.personalities.push(
-        testPersonality('head', 'dimmer red green blue gobo:gobo zoom:beam pan:position tilt:position'),
-      );
+      const head = testPersonality('head', 'dimmer red green blue gobo:gobo zoom:beam pan:position tilt:position');
+      const ready = wash.attributes.filter(({ key }) => key === 'wheel').map((wheel) => ({ ...wheel, channel: 9 }));
+      show.personalities.push({ ...head, attributes: [...head.attributes, ...ready] });
       Object.assign(show.fixtures[0] ?? {}, { personalityId: 'head' });
       const cues = [{ dimmer: 100, pan: 10 }, earlier].map((look, index) =>
         testCue(cueValues({ 1: look }), { number: index + 1, fadeIn: 5 }),
