@@ -33,6 +33,8 @@ const keepingPeriod = 5000;
  */
 const keepingPause = 1000;
 const keepingsAtOnce = 3;
+/** Also light that rests is kept again and again: after a long scene it would count as too old to go on with. */
+const renewalPeriod = 60_000;
 /** The last time, or earlier while another may follow at once. */
 let keptAt = Number.NEGATIVE_INFINITY;
 let keeping: ReturnType<typeof setTimeout> | undefined;
@@ -76,6 +78,7 @@ addEventListener('message', async ({ data, ports }: MessageEvent<OutputEngineMes
   }
   if (data.type === 'lit') {
     isLit = true;
+    keepWithin(keepingPeriod);
     host.light(data.effectTime);
     heardAt = performance.now();
     next = setTimeout(carryOn, patience);
@@ -179,5 +182,6 @@ function keepWithin(milliseconds: number): void {
     keepingAt = Number.POSITIVE_INFINITY;
     keptAt = Math.max(keptAt + keepingPause, performance.now() - (keepingsAtOnce - 1) * keepingPause);
     keepLight(host.handOver());
+    keepWithin(renewalPeriod);
   }, at - now);
 }

@@ -45,10 +45,15 @@ export const dark = {
   flashExecutorId: undefined,
 };
 
-/** Nobody holds a key of a show that was just opened, whatever was held when it was stored. */
-export function letGoOfKeys(handles: Playback[]): Playback[] {
+/**
+ * Nobody holds a key of a show that was just opened, and no fader is on its way down, whatever was so when it was stored. A
+ * handle that still counted as up would come up in its old place, beneath the looks that were raised after it.
+ */
+export function restHandles(handles: Playback[]): Playback[] {
   return mapUnchanged(handles, (handle) =>
-    handle.flashLevel ? { ...handle, flashLevel: 0, flashExecutorId: undefined, active: handle.level > 0 } : handle,
+    handle.flashLevel || (handle.active && handle.level === 0)
+      ? { ...handle, flashLevel: 0, flashExecutorId: undefined, active: handle.level > 0 }
+      : handle,
   );
 }
 

@@ -185,9 +185,12 @@ describe('opening', () => {
     expect(app.show.getState()).toBe(before);
   });
 
-  it('opens with no key held, also when one was held while it was saved', async () => {
+  it.each([
+    ['with a key held', 100],
+    ['while a fader went down', 0],
+  ])('opens at rest, also when it was saved %s', async (_, flashLevel) => {
     const held = createNewShow({ name: 'Tour' });
-    Object.assign(held.playbacks[0] ?? {}, { level: 0, flashLevel: 100, active: true });
+    Object.assign(held.playbacks[0] ?? {}, { level: 0, flashLevel, active: true });
     const { app } = start({ openShow: async () => ({ ok: true, show: serialiseShow(held), path: '/tour' }) });
     await openShowFromHost(app);
     expect(app.show.getState().show.playbacks[0]).toMatchObject({ level: 0, flashLevel: 0, active: false });
