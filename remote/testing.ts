@@ -25,6 +25,7 @@ export const fixture = (fixtureNumber: number, fields: Partial<RemoteFixture> = 
   runningFixtureMacro: null,
   value: 0,
   attributeValues: {},
+  hasPosition: false,
   swapPanTilt: false,
   fixtureFrozen: false,
   attributeOptions: {},

@@ -33,6 +33,8 @@ export interface RemoteFixture
   /** Its light. */
   value: number;
   attributeValues: Record<string, number>;
+  /** It has pan or tilt. */
+  hasPosition: boolean;
   swapPanTilt: boolean;
   fixtureFrozen: boolean;
   attributeOptions: Record<string, FixtureAttributeOption>;

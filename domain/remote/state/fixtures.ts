@@ -5,6 +5,7 @@ import { choosableCells } from '../../fixtures/lasers';
 import { cellLayoutBounds } from '../../gdtf/cell-layout';
 import { fixtureTypeColour } from '../../patch/fixture-types';
 import { chordLabel } from '../../patch/patch-sheet';
+import { resolveAttributeDefinition } from '../../programmer/attribute-banks';
 import type { Personality } from '../../records/fixture-types';
 import type { Group } from '../../records/palettes';
 import type { Fixture, PatchLocation } from '../../records/patch';
@@ -83,6 +84,7 @@ const describeType = memoised((type: Personality) => {
     dmxBreakFootprints: type.metadata?.gdtfBreakFootprints ?? createRecord([['1', type.footprint]]),
     fixtureMacros: personalityFixtureMacros(type).map(({ id, name }) => ({ id, name })),
     typeColour: fixtureTypeColour(type),
+    hasPosition: ['pan', 'tilt'].some((key) => resolveAttributeDefinition(type, key)),
     cellLayoutBounds: cellLayoutBounds(segments),
     segments: segments.map(({ id, name, cellLayout }, index) => ({
       id,

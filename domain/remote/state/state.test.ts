@@ -131,13 +131,14 @@ describe('what phones see', () => {
     expect([held('1'), held('1', '2'), held('1', '2', 'w')]).toEqual([2, 1, 0]);
   });
 
-  it('knows whether Locate would take a position that somebody has set', () => {
+  it('knows which lamps move, and whether Locate would take a position that somebody has set', () => {
     const show = makeShow((draft) => {
       draft.personalities = [testPersonality('spot', 'dimmer pan:position'), wash];
       for (const fixture of draft.fixtures) fixture.selected = fixture.id === '1';
     });
     const loses = (id: string, key: string, source: 'manual' | 'locate' = 'manual') =>
       snapshot({ show, programmer: { values: { [id]: { [key]: { ...manual(59), source } } } } }).losesPosition;
+    expect(snapshot({ show }).fixtures.map(({ hasPosition }) => hasPosition)).toEqual([true, true, true, false]);
     expect(loses('1', 'pan')).toBe(true);
     expect([loses('2', 'pan'), loses('1', 'dimmer'), loses('1', 'pan', 'locate')]).toEqual([false, false, false]);
   });

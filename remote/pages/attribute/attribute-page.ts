@@ -75,7 +75,7 @@ export function attributePage(view: View): Child {
     attributeBank === 'colour' && colourCard(attributes),
     attributeBank === 'position' &&
       bank.some(({ key }) => key === 'pan' || key === 'tilt') &&
-      positionCard(attributes, changed),
+      positionCard(view, changed),
     attributeBank === 'beam' && shuttersCard(bank),
     bank.length === 0 &&
       h('p.empty', { key: 'empty' }, `No ${label} attributes are available for the selected fixtures.`),
@@ -167,8 +167,12 @@ function colourCard(attributes: readonly RemoteAttribute[]): Child {
   );
 }
 
-function positionCard(attributes: readonly RemoteAttribute[], [first, ...others]: readonly RemoteFixture[]): Child {
-  const [pan, tilt] = ['pan', 'tilt'].map((axis) => attributes.find(({ key }) => key === axis)?.value ?? 50);
+function positionCard({ show }: View, changed: readonly RemoteFixture[]): Child {
+  const { availableAttributes, selectedFixtureIds } = show;
+  const [pan, tilt] = ['pan', 'tilt'].map((axis) => availableAttributes.find(({ key }) => key === axis)?.value ?? 50);
+  const heads = new Map(changed.filter((one) => one.hasPosition).map(({ id, fixtureNumber }) => [id, fixtureNumber]));
+  // The desk goes by the order in which they were selected.
+  const first = heads.get(selectedFixtureIds.find((id) => heads.has(id)) ?? '');
   return h(
     'section.card',
     { key: 'position' },
@@ -178,8 +182,13 @@ function positionCard(attributes: readonly RemoteAttribute[], [first, ...others]
       { role: 'application', 'aria-label': 'Pan and tilt touch pad', style: { '--pan': pan, '--tilt': tilt } },
       h('i'),
     ),
-    first &&
-      others.length > 0 &&
-      h('p.caption', `All move together. Centre is for ${first.fixtureNumber}: the others keep their distance.`),
+    first !== undefined &&
+      changed.length > 1 &&
+      h(
+        'p.caption',
+        heads.size > 1
+          ? `All move together. Centre is for ${first}: the others keep their distance.`
+          : `Centre is for ${first}.`,
+      ),
   );
 }

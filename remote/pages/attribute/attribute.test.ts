@@ -242,12 +242,19 @@ test('says whom it changes, and why they stay dark', () => {
 });
 
 test('says for which of several lamps Centre is', () => {
-  const lamps = [7, 9].map((number) => fixture(number, { selected: true }));
+  const lamps = [1, 7, 9].map((number) => fixture(number, { selected: true, hasPosition: number > 1 }));
   const availableAttributes = [attribute('pan', { bank: 'position' })];
-  const said = (fixtures: typeof lamps) =>
-    textsOf(attributePage(view({ fixtures, availableAttributes }, { attributeBank: 'position' })), 'p').join(' ');
-  expect(said(lamps)).toContain('Centre is for 7: the others keep their distance.');
-  expect(said(lamps.slice(0, 1))).not.toContain('Centre');
+  const said = (...numbers: number[]) => {
+    const selectedFixtureIds = numbers.map((number) => `f${number}`);
+    const fixtures = lamps.filter(({ id }) => selectedFixtureIds.includes(id));
+    const page = attributePage(
+      view({ fixtures, selectedFixtureIds, availableAttributes }, { attributeBank: 'position' }),
+    );
+    return textsOf(page, 'p').join(' ');
+  };
+  expect(said(1, 9, 7)).toContain('All move together. Centre is for 9: the others keep their distance.');
+  expect(said(1, 7)).toMatch(/Centre is for 7\.$/);
+  expect(said(7)).not.toContain('Centre');
 });
 
 test('says at which sliders Highlight lies over what they set', () => {
