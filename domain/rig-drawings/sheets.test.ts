@@ -18,7 +18,7 @@ import { generateRigSheets } from './sheet-set';
 import { markStaleRigSheets, rigSheetFingerprint } from './staleness';
 import { inkOf } from './svg';
 import { wrapText } from './text-fit';
-import { alongStage } from './turned-stage';
+import { alongStage, audienceAngle } from './turned-stage';
 
 const sheetOf = (show: RigShow, positionId: string, projection: 'top' | 'vertical' = 'top') => {
   const [sheet] = generateRigSheets(show, [positionId], new Map([[positionId, projection]]));
@@ -301,6 +301,9 @@ it.each([15, 60, 180, -90])(
     ).toEqual(['30']);
     site.rigDrawings.sheets = generateRigSheets(site);
     expect(markStaleRigSheets(site)).toBe(site);
+    const seat = audienceAngle(site.sceneObjects);
+    expect(Math.sin(seat)).toBeCloseTo(move[8] ?? 0, 6);
+    expect(Math.cos(seat)).toBeCloseTo(move[10] ?? 0, 6);
   },
 );
 

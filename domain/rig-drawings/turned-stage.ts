@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { groupBy, ownValue } from '../core/maps';
 import { multiplyMatrices, rotationMatrix, transformPoint } from '../core/matrix';
 import { isFiniteNumber } from '../core/numbers';
@@ -76,6 +77,11 @@ export function turnOfSheets(show: Pick<Show, 'sceneObjects'>): number {
   const square = turnOfStage(show);
   return square + 90 * quartersToAudience(show, square);
 }
+
+/** Where the audience sits on the plan: radians around the stage, 0 where Z grows. */
+export const audienceAngle = memoised(
+  (sceneObjects: SceneObject[]): number => (-turnOfSheets({ sceneObjects }) / 180) * Math.PI,
+);
 
 /** The show with its stage square on the plan, its audience before it, and everything else as it hangs and stands there. */
 export function alongStage<Drawn extends RigShow>(show: Drawn): Drawn {

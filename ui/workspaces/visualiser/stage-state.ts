@@ -4,6 +4,7 @@ import type { Personality } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/records/visualiser';
+import { audienceAngle } from '../../../domain/rig-drawings/turned-stage';
 import { fixturePersonality } from '../../../domain/show/show-index';
 import { sharedPositionAxes } from '../../../domain/stage/fixture-transform';
 import { isOnFloor, layoutFixtures, layoutPlacements, trimHeightOf } from '../../../domain/stage/layouts';
@@ -84,6 +85,7 @@ export class StageStates {
       showObjects: show.sceneObjects,
       axes: axes && keep(this.last?.axes, axes),
       assets: show.mvrScene?.assets,
+      audience: audienceAngle(show.sceneObjects),
     };
     const { last } = this;
     const isSame = last && (Object.keys(state) as (keyof typeof state)[]).every((key) => state[key] === last[key]);

@@ -3,6 +3,7 @@ import type { Fixture, PatchLocation } from '../../../../domain/records/patch';
 import type { SceneObject } from '../../../../domain/records/scene';
 import type { Show } from '../../../../domain/records/show';
 import type { VisualiserLayout } from '../../../../domain/records/visualiser';
+import { audienceAngle } from '../../../../domain/rig-drawings/turned-stage';
 import { byId } from '../../../../domain/show/show-index';
 import { sceneObjectLocalBounds } from '../../../../domain/stage/bounds';
 import { layoutChoice, layoutFixtures, layoutPlacements } from '../../../../domain/stage/layouts';
@@ -46,6 +47,8 @@ export interface PlanScene {
   places: readonly PlanPlace[];
   /** What else stands on the stage. */
   objects: readonly (readonly PlanPoint[])[];
+  /** Where it sits: radians around the stage, 0 where Y grows. */
+  audience: number;
 }
 
 /** Pixels of the largest symbol, with the gap to the next one. */
@@ -86,7 +89,7 @@ export function createPlanScene(show: Show, layout: VisualiserLayout): PlanScene
     return [{ name: location.name, label: fromPercent(labelX, labelY), path: line }];
   });
   const others = show.sceneObjects.filter(({ id, visible }) => visible && !linked.has(id));
-  return { lamps, places, objects: others.map(footprint) };
+  return { lamps, places, objects: others.map(footprint), audience: audienceAngle(show.sceneObjects) };
 }
 
 /** Those that were chosen for the layout, and those of its fixtures. */

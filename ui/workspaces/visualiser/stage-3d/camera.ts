@@ -5,14 +5,17 @@ import type { StageCamera, StageViewName } from './state';
 /** Where the camera stands, seen from what it looks at. Angles are radians, the height is what it sees there in metres. */
 interface Stand {
   target: Vector3;
-  /** 0 looks from the audience. */
+  /** 0 looks from where Z grows: from the audience, unless the stage is turned. */
   around: number;
   above: number;
   height: number;
 }
 
+/** Of a view in which nobody has looked around. */
+const opening: Stand = { target: new Vector3(0, 2, 0), around: 0.7, above: 0.39, height: 16 };
+
 const angles: Record<StageViewName, [around: number, above: number]> = {
-  perspective: [0.7, 0.39],
+  perspective: [opening.around, opening.above],
   top: [0, Math.PI / 2],
   front: [0, 0],
   back: [Math.PI, 0],
@@ -31,10 +34,12 @@ export class OrbitCamera {
   renderStyle: StageCamera['renderStyle'] = 'shaded';
   private projection: StageCamera['projection'] = 'perspective';
   private fieldOfView = usualFieldOfView;
-  private goal: Stand = { target: new Vector3(0, 2, 0), around: 0.7, above: 0.39, height: 16 };
+  private goal: Stand = copyOf(opening);
   private now: Stand = copyOf(this.goal);
   /** It jumped: the eye doesn't need time to follow. */
   hasJumped = true;
+  /** Radians around the stage to where the audience sits. */
+  audience = 0;
 
   get stored(): StageCamera {
     const { target, around, above } = this.goal;
@@ -69,9 +74,23 @@ export class OrbitCamera {
   }
 
   setView(view: StageViewName, projection: StageCamera['projection']): void {
-    [this.goal.around, this.goal.above] = angles[view];
+    const [around, above] = angles[view];
+    Object.assign(this.goal, { around: around + this.audience, above });
     this.projection = projection;
     this.jump();
+  }
+
+  /** Stands as in a view that has just been opened. */
+  open(): void {
+    this.goal = { ...copyOf(opening), around: opening.around + this.audience };
+    this.jump();
+  }
+
+  /** A camera that nobody has turned may look at the back of a turned stage. */
+  seekAudience(): void {
+    const { around, above } = this.goal;
+    const isUsual = Math.hypot(around - opening.around, above - opening.above) < 0.05;
+    if (this.audience !== 0 && isUsual) this.setView('perspective', this.projection);
   }
 
   /** In shares of the picture's height. */

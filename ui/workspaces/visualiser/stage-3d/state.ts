@@ -23,6 +23,8 @@ export interface StageState {
   axes?: readonly number[];
   /** Files that models of the scene refer to. */
   assets?: readonly MvrAsset[];
+  /** Where it sits: radians around the stage, 0 where Z grows. */
+  audience?: number;
   /** Another number whenever anything above is another. */
   revision: number;
 }
