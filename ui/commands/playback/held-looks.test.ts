@@ -19,7 +19,12 @@ it('says once what stays in a lamp from a later cue or from the hand, after GO, 
       return step(`${index + 1}`, testCue(values, { number: index + 1 }), { trackingMode: 'block' });
     });
     show.cueLists = [testList('list', steps)];
-    show.personalities.push(testPersonality('wheel', 'dimmer blue gobo:gobo pan:position zoom:beam'));
+    show.personalities.push(
+      testPersonality(
+        'wheel',
+        'dimmer blue gobo:gobo pan:position zoom:beam frost:beam prism:beam blade1a:beam blade2a:beam shaperrot:beam',
+      ),
+    );
     for (const fixture of show.fixtures.slice(0, 2)) fixture.personalityId = 'wheel';
   });
   const loop = new OutputLoop(app);
@@ -51,6 +56,13 @@ it('says once what stays in a lamp from a later cue or from the hand, after GO, 
   await leaveIn('2', { zoom: 80 });
   expect(await jump('4')).toBe(
     'Jumped cue list. No beam width in cue 4 for 2.Spot 2: the last one stays until you set another',
+  );
+  // A frame without blades is not seen, however it is turned.
+  await leaveIn('2', { shaperrot: 20 });
+  expect(await jump('3')).toBe('Jumped cue list');
+  await leaveIn('2', { frost: 40, prism: 80, blade1a: 70 });
+  expect(await jump('4')).toBe(
+    'Jumped cue list. No prism, frost, blade or beam width in cue 4 for 2.Spot 2: the last ones stay until you set others',
   );
   loop.stop();
 });

@@ -3,14 +3,17 @@ import { isMixOfLights } from '../../../domain/engine/attributes';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import { isColourWheel, letsMixThrough } from '../../../domain/fixtures/colour-wheels';
 import { allPersonalityAttributes } from '../../../domain/fixtures/fixture-units';
+import { framingPartOf } from '../../../domain/fixtures/framing-parts';
 import { allCellTargetIds } from '../../../domain/patch/attribute-targets';
+import { attributeFamily } from '../../../domain/programmer/attribute-banks';
 import type { Cue, CueValues } from '../../../domain/records/cues';
-import type { Attribute } from '../../../domain/records/fixture-types';
+import type { Attribute, AttributeGroup } from '../../../domain/records/fixture-types';
 import type { ChannelSource } from '../../../domain/records/light';
 import type { Fixture } from '../../../domain/records/patch';
 import { baseFixtureId, fixturePersonality } from '../../../domain/show/show-index';
-import { activeGobosFromDmx } from '../../../domain/visualiser/beam-from-dmx';
 import { whatIsMissing } from '../../../domain/visualiser/display-colour';
+import { computeFramingBlades } from '../../../domain/visualiser/framing-blades';
+import { type LampOptics, readOptics, type WheelState } from '../../../domain/visualiser/lamp-optics';
 import type { ReadPercent } from '../../../domain/visualiser/light-from-dmx';
 import type { App } from '../../app/app';
 import { latestOutput } from '../../app/output/latest-output';
@@ -101,6 +104,17 @@ function findReplacement(
   return Math.abs(value - now) > 1 ? { cue, value } : undefined;
 }
 
+const slotsIn = (wheels: readonly WheelState[]) =>
+  wheels.flatMap(({ number, slot }) => (slot ? `${number}.${slot.slot}` : []));
+
+/** What lamps put into their beam, and which of it is there. */
+const inserts: readonly (readonly [part: string, family: AttributeGroup, (optics: LampOptics) => string[]])[] = [
+  ['gobo', 'gobo', ({ gobos }) => slotsIn(gobos)],
+  ['animation wheel', 'gobo', ({ animations }) => slotsIn(animations)],
+  ['prism', 'prism', ({ prisms }) => slotsIn(prisms)],
+  ['frost', 'frost', ({ frost }) => (frost > 0.01 ? [`${frost}`] : [])],
+];
+
 /** What the lamp begins with is only missed where an earlier cue replaces it. */
 function missingParts(
   app: App,
@@ -119,12 +133,13 @@ function missingParts(
 
   const attributes = allPersonalityAttributes(personality);
   const colours = attributes.filter(({ group }) => group === 'colour');
-  const wheels = attributes.filter(({ group }) => group === 'gobo');
+  const inserted = attributes.filter((each) => inserts.some(([, family]) => family === attributeFamily(each)));
+  const blades = attributes.filter((attribute) => framingPartOf(attribute));
   const directions = attributes.filter(({ key }) => key === 'pan' || key === 'tilt');
   const widths = attributes.filter(({ key }) => key === 'zoom' || key === 'iris');
   /** Each with what tracks in instead. */
   const left = new Map<Attribute, Replacement[]>();
-  for (const attribute of [...colours, ...wheels, ...directions, ...widths]) {
+  for (const attribute of [...colours, ...inserted, ...blades, ...directions, ...widths]) {
     const held = inLook(attribute);
     const replacements = held.flatMap((id) => findReplacement(app, values, tracksFrom, id, attribute) ?? []);
     const isLost = held.length === 0 && Math.abs(shown(attribute) - attribute.homeValue) > 1;
@@ -144,12 +159,21 @@ function missingParts(
     if (some.length === 0) return [];
     return all.some(isOwn) ? some.map((each) => describe(each.name, [each])) : [describe(part, all)];
   };
-  // Not every value of a wheel brings a gobo into the beam, and the cue may have one on another wheel.
-  const gobos = (read: ReadPercent) =>
-    activeGobosFromDmx(personality.attributes, read).map(({ wheel, slot }) => `${wheel}.${slot}`);
   const played = (attribute: Attribute) => {
     const replacements = left.get(attribute);
     return replacements ? (replacements[0]?.value ?? attribute.homeValue) : shown(attribute);
+  };
+  // Not every value of a wheel brings a gobo into the beam, and the cue may have one on another wheel.
+  const missingInserts = inserts.flatMap(([part, family, inBeam]) => {
+    const all = inserted.filter((attribute) => attributeFamily(attribute) === family);
+    const [now, then] = [shown, played].map((read) => inBeam(readOptics(personality.attributes, read)));
+    const isReplaced = all.some((attribute) => left.get(attribute)?.length) && `${now}` !== `${then}`;
+    return isReplaced || (now?.length && !then?.length) ? [describe(part, all)] : [];
+  });
+  // A frame can be turned without a blade in it.
+  const isFramed = (read: ReadPercent) => {
+    const { rotation, ...ends } = computeFramingBlades(blades, read);
+    return Object.values(ends).some((depth) => depth > 0);
   };
   const isReadyColour = (wheel: Attribute) => {
     const [id = ''] = inLook(wheel);
@@ -163,11 +187,10 @@ function missingParts(
     targets(attribute).flatMap((id) => output.value(id, attribute.key) ?? [])[0] ?? attribute.homeValue;
   // One that is still black has no colour to lose.
   const hasColour = whatIsMissing(personality, seen) !== 'colour';
-  const [now, then] = [gobos(shown), gobos(played)];
-  const isReplaced = wheels.some((wheel) => left.get(wheel)?.length) && `${now}` !== `${then}`;
   return [
     ...(hasColour ? missing('colour', visible) : []),
-    ...(isReplaced || (now.length > 0 && then.length === 0) ? [describe('gobo', wheels)] : []),
+    ...missingInserts,
+    ...(isFramed(shown) || isFramed(played) ? missing('blade', blades) : []),
     ...missing('beam width', widths),
     ...missing('position', directions),
   ];

@@ -385,12 +385,19 @@ describe('recording a cue', () => {
   });
 
   const place = { dimmer: 100, pan: 35, tilt: 75 };
-  const wholeLook = { ...place, red: 100, green: 0, blue: 0, gobo: 60, zoom: 80 };
+  const wholeLook = { ...place, red: 100, green: 0, blue: 0, gobo: 60, blade1a: 70, zoom: 80 };
   it.each<[string, Record<string, number>, Record<string, number>, Record<string, number>, string?]>([
     ['a place', place, { pan: 50, tilt: 55 }, { dimmer: 60 }, 'position'],
     ['a place where the lamp begins', place, {}, { dimmer: 60 }, 'position'],
     ['half a place', place, { tilt: 55 }, { pan: 40 }, 'tilt'],
-    ['all that is seen', wholeLook, { blue: 100, red: 0, gobo: 0 }, { pan: 1, tilt: 1 }, 'colour, gobo and beam width'],
+    [
+      'all that is seen',
+      wholeLook,
+      { blue: 100, red: 0, gobo: 0 },
+      { pan: 1, tilt: 1 },
+      'colour, gobo, blade and beam width',
+    ],
+    ['a part of its mix', wholeLook, { ...wholeLook, red: 0, green: 50 }, { blue: 80, green: 50 }, 'red'],
     ['nothing that looks the same', wholeLook, wholeLook, { dimmer: 60 }],
     ['no colour where it has none yet', wholeLook, { ...wholeLook, red: 0 }, { dimmer: 60 }],
     ['a ready colour over its mix', { ...wholeLook, wheel: 30 }, { ...wholeLook, wheel: 0 }, { green: 50 }, 'colour'],
@@ -399,8 +406,11 @@ describe('recording a cue', () => {
     ['nothing that still fades in', place, {}, { dimmer: 60 }],
   ])('says once of a list that a cue takes %s from an earlier one', async (what, earlier, seen, hand, parts) => {
     const app = createDesk((show) => {
-      const head = testPersonality('head', 'dimmer red green blue gobo:gobo zoom:beam pan:position tilt:position');
-      const ready = wash.attributes.filter(({ key }) => key === 'wheel').map((wheel) => ({ ...wheel, channel: 9 }));
+      const head = testPersonality(
+        'head',
+        'dimmer red green blue gobo:gobo zoom:beam pan:position tilt:position blade1a:beam',
+      );
+      const ready = wash.attributes.filter(({ key }) => key === 'wheel').map((wheel) => ({ ...wheel, channel: 10 }));
       show.personalities.push({ ...head, attributes: [...head.attributes, ...ready] });
       Object.assign(show.fixtures[0] ?? {}, { personalityId: 'head' });
       const cues = [{ dimmer: 100, pan: 10 }, earlier].map((look, index) =>
