@@ -159,7 +159,7 @@ it.each<[string, Record<string, number>, Partial<CueListStep>, string]>([
     'only what is not in a cue that has another colour',
     { red: 100 },
     {},
-    '. No blue in cue 1 for 1.Spot 1: the last one stays until you set another',
+    '. No blue level in cue 1 for 1.Spot 1: the last one stays until you set another',
   ],
 ])('says %s when a fader starts its list', async (_, look, fields, said) => {
   const { app, fader } = await deskWithBlueLamp((show) => {

@@ -1,6 +1,7 @@
 import { storedLevel } from '../../../domain/cues/stored-level';
 import { isMixOfLights } from '../../../domain/engine/attributes';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
+import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import { isColourWheel, letsMixThrough } from '../../../domain/fixtures/colour-wheels';
 import { allPersonalityAttributes } from '../../../domain/fixtures/fixture-units';
 import { framingPartOf } from '../../../domain/fixtures/framing-parts';
@@ -153,11 +154,12 @@ function missingParts(
     const cues = described.flatMap((attribute) => left.get(attribute) ?? []).map(({ cue }) => cue);
     return { part, since: Math.max(...times), cues };
   };
-  // Of a colour that is there in part, the rest has a name.
+  // Of a colour that is there in part, the rest has a name, which must not be read as a colour.
+  const nameOf = ({ key, name }: Attribute) => (isColourMixKey(key) ? `${name} level` : name);
   const missing = (part: string, all: readonly Attribute[]) => {
     const some = all.filter((attribute) => left.has(attribute));
     if (some.length === 0) return [];
-    return all.some(isOwn) ? some.map((each) => describe(each.name, [each])) : [describe(part, all)];
+    return all.some(isOwn) ? some.map((each) => describe(nameOf(each), [each])) : [describe(part, all)];
   };
   const played = (attribute: Attribute) => {
     const replacements = left.get(attribute);

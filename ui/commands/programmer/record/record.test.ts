@@ -397,7 +397,7 @@ describe('recording a cue', () => {
       { pan: 1, tilt: 1 },
       'colour, gobo, blade and beam width',
     ],
-    ['a part of its mix', wholeLook, { ...wholeLook, red: 0, green: 50 }, { blue: 80, green: 50 }, 'red'],
+    ['a part of its mix', wholeLook, { ...wholeLook, red: 0, green: 50 }, { blue: 80, green: 50 }, 'red level'],
     ['nothing that looks the same', wholeLook, wholeLook, { dimmer: 60 }],
     ['no colour where it has none yet', wholeLook, { ...wholeLook, red: 0 }, { dimmer: 60 }],
     ['a ready colour over its mix', { ...wholeLook, wheel: 30 }, { ...wholeLook, wheel: 0 }, { green: 50 }, 'colour'],
