@@ -1,6 +1,6 @@
 import { createRecord } from '../../core/maps';
 import { channelFunctionDmxRange, chosenPresetValue, findModeMasterAttribute } from '../../fixtures/channel-functions';
-import { rangeName } from '../../fixtures/wheels';
+import { functionName, rangeName } from '../../fixtures/wheels';
 import {
   attributeBank,
   attributeBanks,
@@ -78,11 +78,11 @@ function remoteChannelFunction(
   attributes: readonly Attribute[],
   presetOf: PresetMaker,
 ): RemoteChannelFunction {
-  const { label, value, modeFrom = 0, modeTo = 0, channelSets = [] } = channelFunction;
+  const { value, modeFrom = 0, modeTo = 0, channelSets = [] } = channelFunction;
   const master = findModeMasterAttribute(channelFunction, attributes);
   const modes = master && channelFunctionDmxRange(master, { dmxFrom: modeFrom, dmxTo: modeTo });
   return {
-    label,
+    label: functionName(channelFunction, attribute.gdtf?.channelFunctions ?? []),
     value,
     ...channelFunctionDmxRange(attribute, channelFunction),
     ...(master && modes && { modeMasterKey: master.key, modeMin: modes.min, modeMax: modes.max }),

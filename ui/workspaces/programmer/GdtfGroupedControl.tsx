@@ -4,6 +4,7 @@ import {
   percentWithinChannelFunction,
   percentWithinDmxRange,
 } from '../../../domain/fixtures/channel-functions';
+import { functionName } from '../../../domain/fixtures/wheels';
 import { functionKey, shownFunction, valueOfFunction } from '../../../domain/programmer/function-ranges';
 import type { Attribute, ChannelFunction } from '../../../domain/records/fixture-types';
 import { control, Key } from '../../shared';
@@ -88,11 +89,4 @@ export function GdtfGroupedControl(props: GdtfGroupedControlProps) {
       />
     </AttributeFrame>
   );
-}
-
-/** Many shutters have several functions of one name, of which each does one thing. */
-function functionName(own: ChannelFunction, all: readonly ChannelFunction[]): string {
-  const sets = (own.channelSets ?? []).filter(({ label }) => label.trim());
-  const isAlone = all.every((other) => other === own || other.label !== own.label);
-  return isAlone || sets.length !== 1 ? own.label : (sets[0]?.label ?? own.label);
 }
