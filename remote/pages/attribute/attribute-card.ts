@@ -72,13 +72,12 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
   };
 
   const clear = { type: 'attribute.clear', attribute: id } as const;
-  const presets = [
-    ...(active?.channelSets ?? []),
-    ...attribute.presets.filter(({ label }) => !(isPosition && ENDS.test(label))),
-  ].filter(({ label, value: at }, place, all) => {
-    const first = all.findIndex((other) => other.label === label && other.value === at);
-    return label && first === place;
-  });
+  const hasOwnKey = ({ label, value: at }: RemotePreset) =>
+    ENDS.test(label) && (isPosition || at === min || at === max);
+  // The presets name the places of all functions, those of the chosen one as well.
+  const presets = [...(active?.channelSets ?? []), ...attribute.presets]
+    .filter((preset) => preset.label && !hasOwnKey(preset))
+    .filter((preset, place, all) => all.findIndex((other) => other.value === preset.value) === place);
 
   return h(
     'section.card.attribute',

@@ -45,6 +45,22 @@ test('of one of several functions it shows and takes how far into that the lamps
   expect(field.control.commit('60', false)).toMatchObject({ attribute: 'shutter', value: 0.4 });
 });
 
+test('no two keys of an attribute do the same', () => {
+  const preset = (label: string, value: number) => ({ label, value });
+  const strobe = channelFunction('Strobe', 50, 100, { channelSets: [preset('min', 50), preset('Lightning', 80)] });
+  const attributes = [
+    attribute('cyan', { presets: [preset('Min', 0), preset('Out', 0), preset('Centre', 50), preset('Max', 100)] }),
+    attribute('shutter', {
+      value: 80,
+      channelFunctions: [channelFunction('Shutter', 0, 49), strobe],
+      presets: [preset('Shutter open', 20), preset('Strobe Lightning', 80)],
+    }),
+  ];
+  const page = attributePage(view({ fixtures: selected, availableAttributes: attributes }));
+  const keys = textsOf(page, 'button').join(' ');
+  expect(keys).toMatch(/ Min Max Fine Reset Out Centre Shutter Strobe Min Max Fine Reset Lightning Shutter open$/);
+});
+
 test('four shapers of one channel are four sliders, and fewer are none', () => {
   const lamp = (...labels: string[]) => [
     attribute('select', {
