@@ -26,6 +26,10 @@ const types = {
     segments: ['a', 'b'].map((id) => ({ id, name: id, attributes: [attribute('red'), attribute(`white-${id}`)] })),
   },
   blinder: { attributes: [attribute('dimmer', 'Dimmer 1'), attribute('dimmer2', 'Dimmer 2')] },
+  profile: {
+    attributes: [attribute('magenta')],
+    segments: ['a', 'b'].map((id) => ({ id, name: id, attributes: [attribute('dimmer')] })),
+  },
   wash: { attributes: [attribute('dimmer1', 'Dimmer 1'), attribute('dimmer', 'Master Dimmer')] },
 };
 
@@ -36,6 +40,7 @@ const show = {
     { id: 'bar', fixtureNumber: 3, personalityId: 'bar' },
     { id: 'blinder', fixtureNumber: 9, personalityId: 'blinder' },
     { id: 'wash', fixtureNumber: 9, personalityId: 'wash' },
+    { id: 'profile', fixtureNumber: 10, personalityId: 'profile' },
   ],
   groups: [{ id: 'g', number: 4, name: 'Front', fixtureIds: ['x', 'bar'] }],
 } as unknown as Show;
@@ -70,9 +75,10 @@ test.each([
   expect(effectOutputAttributes(show, target, key).map(({ name }) => name)).toEqual(names);
 });
 
-test('colours reach fixtures that mix with filters', () => {
+test('colours reach filters, also those over cells that have only a dimmer', () => {
   const output = { red: 1, green: 0, blue: 0 };
-  expect(effectColourForTarget(show, 'x', output)).toEqual({ ...output, cyan: 0, magenta: 1, yellow: 1 });
+  const moved = ['x', 'profile', 'profile.a'].map((id) => effectColourForTarget(show, id, output));
+  expect(moved).toEqual(Array(3).fill({ ...output, cyan: 0, magenta: 1, yellow: 1 }));
   expect(effectColourForTarget(show, 'bar.a', output)).toBe(output);
 });
 

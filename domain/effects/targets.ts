@@ -1,7 +1,7 @@
 // Where effects meet fixtures: the targets they run on, what they see there, and the attributes that their output moves.
 
 import { isFiniteNumber } from '../core/numbers';
-import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
+import { isRgbKey, isSubtractiveKey, needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
 import { lampCells, laserCells, lasersBeside } from '../fixtures/lasers';
 import type { EffectInstance } from '../records/effects';
 import type { Attribute, Personality } from '../records/fixture-types';
@@ -123,7 +123,10 @@ function leadingDimmers(dimmers: Attribute[]): Attribute[] {
   return plain.length === 1 && hasOthers ? plain : dimmers;
 }
 
-/** Red, green and blue also as cyan, magenta and yellow where a target mixes with those alone. */
+/**
+ * Red, green and blue also as cyan, magenta and yellow where a target mixes with those alone. A cell may have nothing but a
+ * dimmer, with the filters of its lamp before it.
+ */
 export function effectColourForTarget(
   show: Show,
   targetId: string,
@@ -131,8 +134,8 @@ export function effectColourForTarget(
 ): Record<string, number> {
   const { red, green, blue } = output;
   if (!isFiniteNumber(red) || !isFiniteNumber(green) || !isFiniteNumber(blue)) return output;
-  const has = (key: string) => targetAttribute(show, targetId, key) !== undefined;
-  if (['red', 'green', 'blue'].some(has) || !['cyan', 'magenta', 'yellow'].some(has)) return output;
+  const keys = effectAttributes(show, targetId).map(({ key }) => key);
+  if (keys.some(isRgbKey) || !keys.some(isSubtractiveKey)) return output;
   return { ...output, cyan: filter(red), magenta: filter(green), yellow: filter(blue) };
 }
 

@@ -90,7 +90,7 @@ export const randomTypes: Personality[] = [
   }),
   fixtureType({
     id: 'twin',
-    attributes: [attribute('pan', 'position', 1, 50)],
+    attributes: [attribute('pan', 'position', 1, 50), ...colours(6, 'cyan', 'magenta', 'yellow')],
     segments: cells(2, (cell) => [dimmer(2 + 2 * cell), attribute('zoom', 'beam', 3 + 2 * cell, 50)]),
   }),
   fixtureType({
