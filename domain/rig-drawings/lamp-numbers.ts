@@ -30,7 +30,7 @@ const sides = {
     [1, 0],
     [-1, 0],
   ],
-  /** On a plan the lamps of a boom lie on each other: their numbers stand in a column. */
+  /** On the plan of the whole rig the lamps of a boom lie on each other: their numbers stand in a column. */
   stacked: [1, -1].flatMap((way) => Array.from({ length: 12 }, (_, index) => [0, way * (index + 1)] as const)),
 } as const;
 

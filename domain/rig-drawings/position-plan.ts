@@ -104,7 +104,8 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     );
     // The labels of many lamps hide each other's lines, but not the numbers at the lamps.
     const places = freePlaces(withinStageSides(box), [...outlines, ...labels.map((label) => label.box), mark]);
-    const numbers = drawLampNumbers(lamps, isBoom ? 'stacked' : 'beside', settings, places);
+    // Around a boom they would stand at the wrong lamps, and the labels have them.
+    const numbers = isBoom ? '' : drawLampNumbers(lamps, 'beside', settings, places);
     const writeName = nameWriter('object-label', places);
     // Alone the mark reads as a direction.
     const beside = [mark.x + mark.width + 0.6, mark.x - 7.6].map((x) => [x, mark.y + 1.9] as const);

@@ -123,7 +123,8 @@ describe('a rigger finds every lamp', () => {
       });
       expect(lamps).toHaveLength(show.fixtures.length);
       expect(lamps.filter((lamp) => labels.some((label) => covers(label, lamp)))).toEqual([]);
-      expect(numbersOf(svg)).toHaveLength(show.fixtures.length);
+      // On a boom some would stand at another lamp.
+      expect(numbersOf(svg)).toHaveLength(show === unplaced ? 0 : show.fixtures.length);
     }
     const heights = numbersOf(sheetOf(unplaced, 'position-1', 'vertical').svg).map(([, , y]) => y);
     expect(new Set(heights).size).toBe(6);
@@ -138,8 +139,9 @@ describe('a rigger finds every lamp', () => {
     for (const positionId of ['position-1', 'whole-rig-plan']) {
       const { svg } = sheetOf(unplaced, positionId);
       const places = /<path d="M([^"]+)" stroke="none" style="marker:url\(#hanging-mark/.exec(svg)?.[1]?.split('L');
-      expect([places?.length, new Set(places).size, numbersOf(svg).length]).toEqual([6, 1, 6]);
+      expect([places?.length, new Set(places).size]).toEqual([6, 1]);
     }
+    expect(numbersOf(sheetOf(unplaced, 'whole-rig-plan').svg)).toHaveLength(6);
   });
 
   it('by its number from the front, and on the plan of the whole rig when it hangs on no position', () => {
