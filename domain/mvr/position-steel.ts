@@ -6,7 +6,15 @@ import { sceneObjectTriangles } from '../rig-drawings/model-triangles';
 import { byId } from '../show/show-index';
 import { boundsOfPoints, sceneObjectCorners } from '../stage/bounds';
 import { givenName } from '../stage/objects';
-import { isHoist, isLongAndThin, isSteel, nearestPiece, runOfSteel, trussesOfSteel } from '../stage/steel';
+import {
+  isHoist,
+  isLongAndThin,
+  isSteel,
+  nearestPiece,
+  placesOfSteel,
+  runOfSteel,
+  trussesOfSteel,
+} from '../stage/steel';
 import { isLocationTrussObject } from '../stage/trusses';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid } from './uuid';
@@ -24,7 +32,7 @@ function nodeFinder({ nodes }: Pick<MvrScene, 'nodes'>): (object: SceneObject) =
 
 /**
  * What a position is made of: trusses that the plan gives to it. Where it gives none, the only one of its name, the one at
- * its lamps that lies in a group of its name, or the one at which its lamps hang, and no others.
+ * its lamps that lies in a group of its name, or the one or the several at which its lamps hang, and no others.
  */
 export function steelOf({ scene, showObjects }: Plan): (uuid: string, name: string) => SceneObject[] {
   const nodes = byId(scene.nodes);
@@ -51,13 +59,16 @@ export function steelOf({ scene, showObjects }: Plan): (uuid: string, name: stri
     const hung = lamps.filter(({ position }) => position === uuid);
     const countAt = (truss: readonly SceneObject[], some: typeof lamps) =>
       some.filter(({ piece }) => piece && truss.includes(piece)).length;
-    const carriesMost = (truss: readonly SceneObject[]) => 2 * countAt(truss, hung) > hung.length;
+    const carries = (truss: readonly SceneObject[], part: number) => countAt(truss, hung) > part * hung.length;
+    const carriesMost = (truss: readonly SceneObject[]) => carries(truss, 1 / 2);
+    const inGroup = trussesOfSteel(grouped.get(wanted) ?? []).find(carriesMost);
+    if (inGroup) return inGroup;
     const pieces = free.filter((object) => hung.some(({ piece }) => piece === object));
-    return (
-      trussesOfSteel(grouped.get(wanted) ?? []).find(carriesMost) ??
-      pieces.map(runFrom).find((run) => carriesMost(run) && countAt(run, lamps) === countAt(run, hung)) ??
-      []
-    );
+    const runs = pieces.map(runFrom).filter((run) => countAt(run, lamps) === countAt(run, hung));
+    const all = [...new Set(runs.flat())];
+    // A few lamps may also hang beside the one truss of their position.
+    const areSeveral = carriesMost(all) && !runs.some((run) => carries(run, 2 / 3)) && placesOfSteel(all).length > 1;
+    return areSeveral ? all : (runs.find(carriesMost) ?? []);
   };
 }
 

@@ -13,7 +13,7 @@ import { sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
 import { layoutPositionFrom3D, normaliseDegrees } from '../stage/placement';
 import { heightOverFloor, highestStand } from '../stage/stands';
-import { isRigging, isSteel, lengthOfSteel } from '../stage/steel';
+import { isRigging, isSteel, lengthOfSteel, placesOfSteel } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType, locationLinkKey } from '../stage/trusses';
 import { hoistsOf, ringOf, steelOf } from './position-steel';
 import type { MvrFixture, MvrImportResult } from './records';
@@ -52,7 +52,10 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
         location.name = name;
       }
       const { layoutType } = shape;
-      const isOther = steel.length === 0 ? isFloorLayoutType(layoutType) : isBoomOrRing(layoutType);
+      const isOther =
+        steel.length === 0
+          ? isFloorLayoutType(layoutType)
+          : isBoomOrRing(layoutType) || placesOfSteel(steel).length > 1;
       if (isOther && isTrussOfPlan(locations[index], steel)) {
         Object.assign(location ?? {}, { visualiserRotation: undefined }, shape, links);
       }
@@ -229,7 +232,10 @@ function areStacked(lamps: readonly MvrFixture[]): boolean {
   return lamps.length === 0 || reach(13) >= Math.hypot(reach(12), reach(14));
 }
 
-/** A ring is known by its steel, and what stands on a base plate, or on feet, and carries lamps above one another: a tower. */
+/**
+ * A ring is known by its steel, and what stands on a base plate, or on feet, and carries lamps above one another: a tower.
+ * Lamps on several towers or trusses have their places on the stage, as on a floor.
+ */
 function shapeOfSteel(steel: readonly SceneObject[], isStacked: boolean): Shape {
   const ring = ringOf(steel);
   if (ring) {
@@ -237,7 +243,7 @@ function shapeOfSteel(steel: readonly SceneObject[], isStacked: boolean): Shape 
     return { layoutType: 'circle-truss', lengthMeters, ...placeOf(ring), visualiserRotation: 0 };
   }
   const corners = steel.flatMap(sceneObjectCorners);
-  const shape = shapeAround(corners, 0);
+  const shape = shapeAround(corners, 0, placesOfSteel(steel).length > 1);
   const heights = corners.map(({ y }) => y);
   const [low, high] = [Math.min(...heights), Math.max(...heights)];
   const isTower = isStacked && shape.layoutType === 'straight-truss' && high - low > 2 * shape.lengthMeters;

@@ -8,7 +8,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { activePlacements } from '../stage/shown-layout';
 import { heightOverFloor, highestStand } from '../stage/stands';
-import { isRigging } from '../stage/steel';
+import { isRigging, steelOfLocation, wayOnPlan } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 import { type Truss, trussOfLamps, waysFromTruss } from './drop-pipes';
 import { type Fronts, frontsOfLamps, type Way } from './fronts';
@@ -163,7 +163,7 @@ function lampsElsewhere(
 
 /** Lamps that somebody has given to a position in the patch, and that still stand where they were. */
 function lampsLeftBehind(
-  show: Pick<Show, 'sceneObjects'>,
+  show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
   position: PatchLocation,
   geometry: PositionGeometry,
   placed: readonly PlacedFixture[],
@@ -171,7 +171,10 @@ function lampsLeftBehind(
   const { layoutType, lengthMeters } = position;
   const isTruss = isTrussLayoutType(layoutType);
   if (!isTruss && !isBoom(position)) {
-    const hanging = placed.filter(({ world }) => !standsOnSomething(show, world));
+    // Plans may have several towers or trusses there.
+    const steel = steelOfLocation(show, position);
+    const isOnSteel = (lamp: PlacedFixture['world']) => steel.some((piece) => wayOnPlan(piece, lamp) < reach);
+    const hanging = placed.filter(({ world }) => !standsOnSomething(show, world) && !isOnSteel(world));
     return new Set(hanging.map(({ fixture }) => fixture.id));
   }
   const [truss] = isTruss ? measuredFrom(show, position) : [];

@@ -6,8 +6,8 @@ import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
 import { isAssumedTruss } from '../stage/planned-steel';
-import { endsOfBoom, isRigging, isThere, steelOfLocation } from '../stage/steel';
-import { isTrussLayoutType } from '../stage/trusses';
+import { endsOfBoom, isRigging, isThere, placesOfSteel, steelOfLocation } from '../stage/steel';
+import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { Truss } from './drop-pipes';
 import { isBoom, type PositionGeometry } from './hanging-positions';
 import { heightText, heightToMeasure, metresText, stagesOf } from './heights';
@@ -24,6 +24,10 @@ export function describePosition(
   { geometry, placed, truss }: Pick<HungLamps, 'geometry' | 'placed' | 'truss'>,
 ): string[] {
   if (!isThere(show, position, placed.length > 0)) return ['No truss and no lamps here'];
+  if (isFloorLayoutType(position.layoutType)) {
+    const trims = trimsInSeveralPlaces(show, position).map((trim) => heightText(show, trim));
+    return trims.length > 0 ? [`Trim ${trims.join(' and ')}`] : [];
+  }
   const place = placeOfPosition(show, position, geometry);
   const trim = describeTrim(show, position, geometry, truss);
   if (isTurned(geometry)) return [...place.map(capitalise), ...trim];
@@ -33,6 +37,15 @@ export function describePosition(
     if (hangs) return [[`Hangs from ${from} to ${heightText(show, high)}`, ...place].join(', ')];
   }
   return [...(place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : []), ...trim];
+}
+
+/** The heights to set where a position has several trusses; none for towers, which stand. */
+export function trimsInSeveralPlaces(
+  show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
+  position: PatchLocation,
+): number[] {
+  const ends = placesOfSteel(steelOfLocation(show, position)).map((steel) => endsOfBoom(show, steel, position));
+  return [...new Set(ends.flatMap(({ low, hangs }) => (hangs ? roundToHundredth(low) : [])))];
 }
 
 /** The height to set. Two trusses that hang side by side look alike on the elevation of the whole rig. */

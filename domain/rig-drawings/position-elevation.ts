@@ -35,7 +35,7 @@ import { type Box, drawLine, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, type SymbolMark, symbolOutline } from './symbols';
 import { estimateTextWidth } from './text-fit';
 import { turnObject } from './turned-stage';
-import { drawingSceneObjects } from './visibility';
+import { drawingSceneObjects, isOnPaper } from './visibility';
 
 /** One position from the front, its lamps at their heights. */
 export function buildPositionElevationSheet(show: RigShow, position: PatchLocation): RigSheet {
@@ -52,9 +52,8 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   const lampHeight = placed.length > 0 ? heightOfMost(placed, 0) : undefined;
   // The position's own truss is there even when its layer is not.
   const linked = byId(show.sceneObjects).get(position.sceneObjectId ?? '');
-  const own = (linked ? [linked] : steelOfLocation(show, position, lampHeight)).filter(
-    (object) =>
-      object.visible !== false && object.drawingVisible !== false && settings.visibleCategories.includes(object.kind),
+  const own = (linked ? [linked] : steelOfLocation(show, position, lampHeight)).filter((object) =>
+    isOnPaper(show, object),
   );
   const scenery = namedOnce(drawingSceneObjects(show, id).filter((object) => !own.includes(object)));
   const trusses = own.map((object, index) => {
@@ -62,8 +61,8 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     const isRing = geometry.radius && own.length === 1;
     const turn = isRing ? rotationMatrix({ x: 0, y: sceneObjectPlacement(object).rotation, z: 0 }) : turnBack;
     const turned = turnObject(object, turn, { x: geometry.centreX, z: geometry.centreZ });
-    // Pieces have one name together.
-    return linked ? turned : { ...turned, name: index === 0 ? name : '', placeholderName: undefined };
+    // Pieces have one name together, and several towers their own.
+    return linked || isOnFloor ? turned : { ...turned, name: index === 0 ? name : '', placeholderName: undefined };
   });
   const ends = isTrussLayoutType(layoutType) ? endHeights(show, trusses.filter(isSteel)) : undefined;
   const objects = [...scenery, ...trusses];

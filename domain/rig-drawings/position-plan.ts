@@ -2,7 +2,7 @@ import type { PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
-import { isThere } from '../stage/steel';
+import { isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType } from '../stage/trusses';
 import { freePlaces, nameWriter } from './free-places';
 import { withEnds } from './hanging-positions';
@@ -26,7 +26,7 @@ import {
 } from './structures';
 import { extentOf } from './svg';
 import { fixtureInk, fixtureSymbolRotation, fixtureSymbolSize, placeFixtureSymbol, symbolOutline } from './symbols';
-import { drawingSceneObjects } from './visibility';
+import { drawingSceneObjects, isOnPaper } from './visibility';
 
 /** One position from above with a label for each lamp, or from the front. */
 export function buildPositionSheet(
@@ -46,7 +46,10 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const { centreX, centreZ, radius } = geometry;
   const isBoom = position.layoutType === 'vertical-boom';
   const axis = radius ? geometry : withEnds(centreX, centreZ, 0, isBoom ? 0 : length);
-  const objects = namedOnce(drawingSceneObjects(show, id).filter((object) => object.id !== position.sceneObjectId));
+  // Trusses and booms are drawn for themselves. What stands or hangs in several places is there even when its layer is not.
+  const steel = isFloorLayoutType(position.layoutType) ? steelOfLocation(show, position) : [];
+  const shown = new Set([...drawingSceneObjects(show, id), ...steel.filter((object) => isOnPaper(show, object))]);
+  const objects = namedOnce([...shown].filter((object) => object.id !== position.sceneObjectId));
   const boxes = objects.map(sceneObjectWorldBounds);
 
   const [left, right] = extentOf([

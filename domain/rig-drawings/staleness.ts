@@ -14,7 +14,7 @@ import { measuredFrom } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 36;
+const rendererVersion = 37;
 
 const fixtureFields = [
   'id',

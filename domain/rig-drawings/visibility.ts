@@ -58,16 +58,16 @@ export function sheetVisibilityOverride(show: DrawnShow, positionId: string): Sc
 export function drawingSceneObjects(show: DrawnShow, positionId = ''): SceneObject[] {
   const { hiddenLayerIds, hiddenClassIds } = resolveSheetSceneVisibility(show, positionId);
   const hidden = { layers: new Set(hiddenLayerIds), classes: new Set(hiddenClassIds) };
-  const kinds = new Set(show.rigDrawings.settings.visibleCategories);
   return show.sceneObjects.filter(
-    (object) =>
-      object.visible !== false &&
-      object.drawingVisible !== false &&
-      kinds.has(object.kind) &&
-      !hidden.layers.has(layerOf(object)) &&
-      !hidden.classes.has(classOf(object)),
+    (object) => isOnPaper(show, object) && !hidden.layers.has(layerOf(object)) && !hidden.classes.has(classOf(object)),
   );
 }
+
+/** Whether somebody wants to see it on paper, on whichever layer it is. */
+export const isOnPaper = (
+  { rigDrawings: { settings } }: Pick<DrawnShow, 'rigDrawings'>,
+  { visible, drawingVisible, kind }: SceneObject,
+) => visible !== false && drawingVisible !== false && settings.visibleCategories.includes(kind);
 
 /** The fixtures of a position, or all of them; none that hang on hidden objects. */
 export function drawingFixtures(show: DrawnShow, positionId?: string): Fixture[] {

@@ -14,7 +14,7 @@ import { floorBelowZero, heightText, noteOnHeights } from './heights';
 import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
 import { fromBehind, hasOwnHeight, heightOfMost, placeFixtures } from './placed-fixtures';
-import { levelWay } from './places-on-stage';
+import { levelWay, trimsInSeveralPlaces } from './places-on-stage';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, type DrawingArea, type SheetPlan } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
@@ -172,9 +172,13 @@ interface Point {
   y: number;
 }
 
-/** Each position is drawn for itself; its own steel among the scenery would read as a second one. */
-function sceneryBeside(positions: readonly { steel: readonly SceneObject[] }[], objects: readonly SceneObject[]) {
-  const trusses = new Set(positions.flatMap(({ steel }) => steel));
+/** Each truss and boom is drawn for itself; its own steel among the scenery would read as a second one. */
+function sceneryBeside(
+  positions: readonly { position: PatchLocation; steel: readonly SceneObject[] }[],
+  objects: readonly SceneObject[],
+) {
+  const drawn = positions.filter(({ position }) => !isFloorLayoutType(position.layoutType));
+  const trusses = new Set(drawn.flatMap(({ steel }) => steel));
   return namedOnce(objects.filter((object) => !trusses.has(object)));
 }
 
@@ -259,6 +263,11 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
         const place = { centre: (left + right) / 2, width: right - left };
         return boom ? [drawBoom(position.name, { ...boom, ...place }, area, writePosition)] : [];
       });
+      const levelsToSet = (bar: HungPosition): Level[] => {
+        const { position, left, right, boom } = bar;
+        if (isTrussLayoutType(position.layoutType) || boom?.hangs) return levelsOf(bar);
+        return boom ? [] : trimsInSeveralPlaces(show, position).map((trim) => ({ trim, left, right }));
+      };
       // Before the names of the trusses, which have more places to choose from.
       const drawTrim = (level: Level, name?: string, isAssumed = false) => {
         const told = `${heightText(show, level.trim)}${isAssumed ? ' assumed' : ''}`;
@@ -267,8 +276,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
       const trims = [
         // The lowest first: the others have to pass them.
         ...hung
-          .filter(({ position, boom }) => isTrussLayoutType(position.layoutType) || boom?.hangs)
-          .flatMap((bar) => levelsOf(bar).map((level) => ({ bar, level })))
+          .flatMap((bar) => levelsToSet(bar).map((level) => ({ bar, level })))
           .sort((one, other) => one.level.trim - other.level.trim)
           .map(({ bar: { position, isOnTrim = false }, level }) =>
             drawTrim(level, position.name, isAssumedTruss(position, isOnTrim)),
@@ -342,7 +350,7 @@ const wholeRigSheet = (
 
 /**
  * All lamps, and the places that they leave. The plan says who they are that have no other sheet, because they are on no
- * position, and who look like one lamp, because they hang above each other on a boom.
+ * position, and who look like one lamp, because they hang above each other on a boom or one of several towers.
  */
 function drawLamps(
   show: RigShow,
@@ -366,7 +374,11 @@ function drawLamps(
   const positions = byId(show.patchLocations);
   const positionOf = ({ fixture }: (typeof symbols)[0]) => positions.get(fixture.locationId ?? '');
   const alone = isPlan ? symbols.filter((lamp) => !positionOf(lamp)) : [];
-  const stacked = isPlan ? symbols.filter((lamp) => isBoom(positionOf(lamp))) : [];
+  const onFloors = symbols.filter((lamp) => isFloorLayoutType(positionOf(lamp)?.layoutType));
+  const onTowers = onFloors.filter((lamp) =>
+    onFloors.some((other) => other !== lamp && Math.hypot(other.x - lamp.x, other.y - lamp.y) < 0.5),
+  );
+  const stacked = isPlan ? [...symbols.filter((lamp) => isBoom(positionOf(lamp))), ...onTowers] : [];
   const { settings } = show.rigDrawings;
   const numbers = [
     drawLampNumbers(alone, 'beside', settings, places, true),

@@ -19,8 +19,17 @@ import {
 import { locationLengths } from './locations';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { activePlacements } from './shown-layout';
-import { isHoist, isSteel, middleOfSteel, nearestPiece, placesOf, steelOverLamps, trussesOfSteel } from './steel';
-import { defaultTrimHeight, followSceneObjectNames, syncLayoutShowObjects } from './trusses';
+import {
+  isHoist,
+  isSteel,
+  middleOfSteel,
+  nearestPiece,
+  placesOf,
+  placesOfSteel,
+  steelOverLamps,
+  trussesOfSteel,
+} from './steel';
+import { defaultTrimHeight, followSceneObjectNames, isFloorLayoutType, syncLayoutShowObjects } from './trusses';
 
 /** What went along with objects that somebody has moved. */
 export interface Followers {
@@ -239,8 +248,10 @@ function followHoists(show: Show, former: HungRig): Map<string, SceneObject[]> {
   return brought;
 }
 
-const trussesOf = (location: PatchLocation, pieces: SceneObject[]) =>
-  isBoom(location) ? [pieces] : trussesOfSteel(pieces);
+function trussesOf(location: PatchLocation, pieces: SceneObject[]): SceneObject[][] {
+  if (isBoom(location)) return [pieces];
+  return isFloorLayoutType(location.layoutType) ? placesOfSteel(pieces) : trussesOfSteel(pieces);
+}
 
 const isOfPlan = (object: SceneObject) => isSteel(object) && Boolean(object.mvrUuid);
 

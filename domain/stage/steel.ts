@@ -75,10 +75,9 @@ export function steelOfLocation(
   const own = byId(sceneObjects).get(sceneObjectId);
   if (own) return isSteel(own) ? [own] : [];
   const isBoom = layoutType === 'vertical-boom';
-  if (isTrussLayoutType(layoutType) && layoutType !== 'straight-truss')
+  if (!isBoom && layoutType !== 'straight-truss')
     return sceneObjects.filter((object) => isSteel(object) && object.locationId === location.id);
-  if (!(isBoom || layoutType === 'straight-truss') || !isFiniteNumber(visualiserX) || !isFiniteNumber(visualiserY))
-    return [];
+  if (!isFiniteNumber(visualiserX) || !isFiniteNumber(visualiserY)) return [];
   const [centreX, centreZ] = [stageXFromPercent(visualiserX), stageZFromPercent(visualiserY)];
   const turn = (visualiserRotation / 180) * Math.PI;
   const isInLine = (piece: SceneObject) => {
@@ -219,9 +218,53 @@ export function runOfSteel(piece: SceneObject, steel: readonly SceneObject[]): S
   return [...run];
 }
 
+type Line = readonly [Vector3, Vector3];
+
+const lineOnPlan = memoised((piece: SceneObject): Line => {
+  const [start, end] = steelEnds(piece);
+  return [
+    { ...start.low, y: 0 },
+    { ...end.low, y: 0 },
+  ];
+});
+
+/** Metres from a piece to a point, seen from above. */
+export const wayOnPlan = (piece: SceneObject, { x, z }: Pick<Vector3, 'x' | 'z'>): number =>
+  wayTo(lineOnPlan(piece), { x, y: 0, z });
+
+/** Metres of the plan between things that nobody takes for one: the pipes of a double bar hang closer to each other. */
+const leastWay = 1;
+
+/** Steel that stands or hangs in several places, such as two towers, by its places. */
+export function placesOfSteel(steel: readonly SceneObject[]): SceneObject[][] {
+  const isNear = (piece: SceneObject, other: SceneObject) =>
+    lineOnPlan(other).some((end) => wayOnPlan(piece, end) <= leastWay) ||
+    lineOnPlan(piece).some((end) => wayOnPlan(other, end) <= leastWay);
+  const places: SceneObject[][] = [];
+  const rest = new Set([...steel].sort((one, other) => lengthOfSteel(other) - lengthOfSteel(one)));
+  for (const longest of rest) {
+    const place = [longest];
+    rest.delete(longest);
+    // It grows on the way.
+    for (const piece of place) {
+      for (const other of rest) {
+        if (!isNear(piece, other)) continue;
+        place.push(other);
+        rest.delete(other);
+      }
+    }
+    places.push(place);
+  }
+  return places;
+}
+
 /** Metres from a point to the underside of a piece, or to the line in which that lies. */
 function distanceFrom(piece: SceneObject, point: Vector3, to: 'piece' | 'line'): number {
-  const [{ low: start }, { low: end }] = steelEnds(piece);
+  const [start, end] = steelEnds(piece);
+  return wayTo([start.low, end.low], point, to);
+}
+
+function wayTo([start, end]: Line, point: Vector3, to: 'piece' | 'line' = 'piece'): number {
   const [x, y, z] = [end.x - start.x, end.y - start.y, end.z - start.z];
   const along = (point.x - start.x) * x + (point.y - start.y) * y + (point.z - start.z) * z;
   const part = along / (x * x + y * y + z * z || 1);
