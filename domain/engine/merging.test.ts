@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { Cue } from '../records/cues';
 import type { EngineResult } from '../records/light';
 import { bytes, Desk } from '../testing/desk';
 import { cue, cueList, cueValues, effect, fixture, playback, programmer, step } from '../testing/records';
@@ -221,6 +222,46 @@ describe('merging', () => {
       [0, 0, 0],
     ]);
   });
+
+  it.each([
+    ['add', [0, 79, 0, 20, 89, 20, 90, 20]],
+    ['replace', [1, 79, 90, 20, 90, 20, 90, 20]],
+  ] as const)(
+    'gives a GO what a later list took from a look on a fader, also once that is down: %s',
+    (colourMode, expected) => {
+      const look = (red: number, pan: number) => cue(cueValues({ f1: { dimmer: 80, red, pan } }), { id: 'look' });
+      const list = (id: string, ...cues: Cue[]) =>
+        cueList(
+          id,
+          cues.map((each, place) => step(`${id}${place}`, { ...each, fadeIn: 1 })),
+        );
+      const handles = [
+        { id: 'play', assignedType: 'cue-list', activatedAt: 1_000_000 },
+        { id: 'look', assignedType: 'cue', activatedAt: 1_002_000, colourMode: 'replace', faderMode: 'fade-to-fader' },
+        { id: 'other', assignedType: 'cue-list', activatedAt: 1_004_000, colourMode },
+      ] as const;
+      const desk = new Desk({
+        ...rig,
+        cues: [look(0, 50)],
+        cueLists: [list('play', look(20, 10), look(90, 20)), list('other', look(0, 80))],
+        playbacks: handles.map((each) => playback(each.id, { ...each, assignedId: each.id, level: 0 })),
+      });
+      for (const { id } of handles) {
+        desk.fader(id, 100);
+        if (id !== 'look') desk.goTo(id, 0);
+        desk.run(2);
+      }
+      desk.goTo('play', 1);
+      const seen = [desk.after(0.01), desk.run(1)];
+      for (const level of [1, 0]) {
+        desk.fader('look', level);
+        seen.push(desk.run(0.1));
+      }
+      expect(seen.flatMap((each) => ['red', 'pan'].map((key) => Math.round(each.value('f1', key) ?? -1)))).toEqual(
+        expected,
+      );
+    },
+  );
 
   it('lets a fade-to-fader list follow any fader, also down', () => {
     const list = cueList('list', [step('s0', cue(cueValues({ f1: { pan: 100 } })))], { faderMode: 'fade-to-fader' });

@@ -50,8 +50,21 @@ export function staysWhole({ colourMode, faderMode }: Playback, cue: Cue | undef
  * The place of a value among others, on their scale of milliseconds: its own time, or right beneath a look that stays
  * whole and came up at `raised`, before the GO that brought the value.
  */
-export function placeBeneath(raised: number, place: number, value: { activatedAt: number; raisedAt: number }): number {
+export function placeBeneath(raised: number, place: number, value: Times): number {
   return value.raisedAt < raised && raised < value.activatedAt ? Math.min(place, raised - 0.5) : place;
+}
+
+/**
+ * Whether the GO that brought a value came after `later`, which had taken the lamp from a look that came up at `raised`.
+ * That no longer shows there, so it has nothing to keep.
+ */
+export function isTakenBefore(raised: number, later: Times, value: Times): boolean {
+  return raised < later.raisedAt && later.activatedAt < value.activatedAt;
+}
+
+interface Times {
+  activatedAt: number;
+  raisedAt: number;
 }
 
 /** Lists that play by themselves: no playback holds them, or a show cue sends them straight to the output. */

@@ -1,5 +1,5 @@
 import { memoised } from '../../core/identity';
-import { placeBeneath } from '../playbacks';
+import { isTakenBefore, placeBeneath } from '../playbacks';
 import { type LabelTable, nobody } from './labels';
 import { colour, filter, holds, intensity, litByColour, makesLight, type Plan, shutter } from './plan';
 import { type Sheet, sheetIndex } from './sheet';
@@ -69,13 +69,19 @@ export interface Arrangement {
   /** For each slot the lowest rank that a releasing list lets through. */
   floor?: Uint8Array;
   /** The layers that stay whole; absent while there are none. */
-  covers?: readonly PlayedLayer[] | undefined;
+  covers?: readonly Cover[] | undefined;
   /** What there is in each slot. Absent while nothing gives way and nobody travels. */
   givers?: Uint8Array;
   /** What leaving colours uncover where colour makes the light and some of it stays; NaN elsewhere. */
   beneath?: Float64Array;
   /** The layers, one bit each, that give a colour which makes light by itself; absent when there are too many. */
   reach?: Int32Array;
+}
+
+interface Cover {
+  layer: PlayedLayer;
+  /** Those that may have taken lamps from it. */
+  takers: readonly PlayedLayer[];
 }
 
 const staying = 1;
@@ -110,13 +116,29 @@ function placeOf(
   const flag = plan.flags[slot] as number;
   let found = layer.activatedAt;
   if (!limits.covers || flag & intensity) return found;
-  for (const cover of limits.covers) {
+  const gives = (other: PlayedLayer) => {
+    const place = sheetIndex(other.sheet, plan)[slot] as number;
+    return place >= 0 && takesPart(plan, limits, other, place);
+  };
+  for (const { layer: cover, takers } of limits.covers) {
     if (cover.rank !== layer.rank || !(flag & colour || cover.fadesToFader)) continue;
-    const place = sheetIndex(cover.sheet, plan)[slot] as number;
-    if (place < 0 || !takesPart(plan, limits, cover, place)) continue;
-    found = placeBeneath(cover.activatedAt, found, layer);
+    const place = placeBeneath(cover.activatedAt, found, layer);
+    if (place === found || !gives(cover)) continue;
+    const isTaken = (taker: PlayedLayer) =>
+      (taker.replaces || !(flag & colour)) && isTakenBefore(cover.activatedAt, taker, layer) && gives(taker);
+    if (!takers.some(isTaken)) found = place;
   }
   return found;
+}
+
+function findCovers(layers: readonly PlayedLayer[]): Cover[] | undefined {
+  const covers = layers.filter((layer) => layer.covers);
+  if (covers.length === 0) return undefined;
+  return covers.map((layer) => {
+    const { rank, activatedAt } = layer;
+    const takers = layers.filter((each) => each.rank === rank && each.raisedAt > activatedAt && isOpaque(each));
+    return { layer, takers };
+  });
 }
 
 function isPreset(plan: Plan, { sheet, open }: PlayedLayer, slot: number): boolean {
@@ -126,6 +148,9 @@ function isPreset(plan: Plan, { sheet, open }: PlayedLayer, slot: number): boole
 
 /** Whether its heads and colours uncover what lies below them. */
 export const isLeaving = ({ yields, travels, fadesToFader }: PlayedLayer) => (yields || travels) && !fadesToFader;
+
+/** Nothing of what lies below its heads can be seen, or below its colours if they replace others. */
+const isOpaque = (layer: PlayedLayer) => !layer.fadesToFader && !isLeaving(layer);
 
 /** What is left of a playback that is being pulled down. */
 export function givesLight(flag: number): boolean {
@@ -141,9 +166,9 @@ interface Placed {
 const byPlace = ({ layer: a, place: first }: Placed, { layer: b, place: second }: Placed) =>
   a.rank - b.rank || first - second || a.activatedAt - b.activatedAt || a.order - b.order;
 
-function placesOf(layer: PlayedLayer, covers: readonly PlayedLayer[] = []): Placed[] {
+function placesOf(layer: PlayedLayer, covers: readonly Cover[] = []): Placed[] {
   const own = layer.activatedAt;
-  const beneath = covers.flatMap(({ rank, activatedAt }) =>
+  const beneath = covers.flatMap(({ layer: { rank, activatedAt } }) =>
     rank === layer.rank ? placeBeneath(activatedAt, own, layer) : [],
   );
   return [...new Set([own, ...beneath])].map((place) => ({ layer, place }));
@@ -162,7 +187,7 @@ export function arrange(plan: Plan, layers: readonly PlayedLayer[], labels: Labe
     others: [],
     floor,
     givers,
-    covers: layers.some(({ covers }) => covers) ? layers.filter(({ covers }) => covers) : undefined,
+    covers: findCovers(layers),
     beneath: givers && plan.virtualDimmers.length > 0 ? findBeneath(plan, givers) : undefined,
     reach: plan.virtualDimmers.length > 0 && layers.length < 32 ? new Int32Array(plan.size) : undefined,
   };
@@ -177,10 +202,9 @@ export function arrange(plan: Plan, layers: readonly PlayedLayer[], labels: Labe
   for (const each of placed.toSorted(byPlace).toReversed()) {
     const { layer } = each;
     const { coloursFrom, othersFrom, count } = layer.sheet;
-    const isOpaque = !layer.fadesToFader && !isLeaving(layer);
-    const colours = chooser.choose(each, coloursFrom, othersFrom, layer.replaces && isOpaque);
+    const colours = chooser.choose(each, coloursFrom, othersFrom, layer.replaces && isOpaque(layer));
     if (colours) arrangement.colour.unshift(colours);
-    const others = chooser.choose(each, othersFrom, count, isOpaque);
+    const others = chooser.choose(each, othersFrom, count, isOpaque(layer));
     if (others) arrangement.others.unshift(others);
   }
   if ([...arrangement.colour, ...arrangement.others].some(({ layer }) => layer.fadesToFader)) {

@@ -1,5 +1,5 @@
 import { coverOwnLevel, crossfadeShare, unseen } from '../attributes';
-import { placeBeneath } from '../playbacks';
+import { isTakenBefore, placeBeneath } from '../playbacks';
 import { type Arrangement, isLeaving, labelOf, type PlayedLayer, takesPart, uncovered } from './arrangement';
 import { type LabelTable, nobody } from './labels';
 import { colour, filter, intensity, type Plan } from './plan';
@@ -214,7 +214,6 @@ export class MergeLists {
   private copy(from: number): void {
     const { rank, activatedAt, raisedAt } = this;
     const entry = this.makeEntry(rank[from] as number, activatedAt[from] as number, raisedAt[from] as number);
-    this.place[entry] = this.place[from] as number;
     this.value[entry] = this.value[from] as number;
     this.level[entry] = this.level[from] as number;
     this.blend[entry] = this.blend[from] as number;
@@ -266,31 +265,43 @@ export class MergeLists {
     for (let entry = first; entry < this.count; entry++) this.insert(slot, entry);
   }
 
-  /** Finds places for what joins. What came with a GO goes beneath the looks that stay whole. */
+  /** Finds the places of all entries anew. What came with a GO goes beneath the looks that stay whole. */
   private settle(slot: number, first: number): void {
-    const joined: number[] = [];
-    for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) joined.push(entry);
+    const entries: number[] = [];
+    for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) entries.push(entry);
+    const joined = entries.length;
+    for (let entry = first; entry < this.count; entry++) entries.push(entry);
     let isMoved = false;
-    for (let entry = first; entry < this.count; entry++) {
-      for (let other = first; other < this.count; other++) this.lower(entry, other);
-      for (const other of joined) {
-        this.lower(entry, other);
-        if (this.lower(other, entry)) isMoved = true;
-      }
+    for (const [at, entry] of entries.entries()) {
+      const place = this.placeOf(entry, entries);
+      if (at < joined && place !== this.place[entry]) isMoved = true;
+      this.place[entry] = place;
     }
     if (!isMoved) return;
     this.head[slot] = -1;
-    for (const entry of joined.sort((a, b) => a - b)) this.insert(slot, entry);
+    for (const entry of entries.slice(0, joined).sort((a, b) => a - b)) this.insert(slot, entry);
   }
 
-  /** True when the other one stays whole and the entry had to go beneath it. */
-  private lower(entry: number, other: number): boolean {
-    const { kind, rank, place, activatedAt, raisedAt } = this;
-    if (!((kind[other] as number) & covers) || rank[other] !== rank[entry]) return false;
-    const before = place[entry] as number;
-    const value = { activatedAt: activatedAt[entry] as number, raisedAt: raisedAt[entry] as number };
-    place[entry] = placeBeneath(activatedAt[other] as number, before, value);
-    return place[entry] !== before;
+  private placeOf(entry: number, entries: readonly number[]): number {
+    const { kind, rank, activatedAt, raisedAt } = this;
+    const timesOf = (each: number) => ({
+      activatedAt: activatedAt[each] as number,
+      raisedAt: raisedAt[each] as number,
+    });
+    const value = timesOf(entry);
+    let found = value.activatedAt;
+    for (const cover of entries) {
+      if (!((kind[cover] as number) & covers) || rank[cover] !== rank[entry]) continue;
+      const raised = activatedAt[cover] as number;
+      const place = placeBeneath(raised, found, value);
+      if (place === found) continue;
+      const isTaken = (other: number) =>
+        ((kind[other] as number) & (replaces | fadesToFader | leaves)) === replaces &&
+        rank[other] === rank[entry] &&
+        isTakenBefore(raised, timesOf(other), value);
+      if (!entries.some(isTaken)) found = place;
+    }
+    return found;
   }
 
   private isAbove(other: number, entry: number): boolean {

@@ -7,7 +7,7 @@ import type { Attribute } from '../../records/fixture-types';
 import type { Show } from '../../records/show';
 import { baseFixtureId, showIndex, type Target, targetAttribute } from '../../show/show-index';
 import { coverOwnLevel, crossfadeShare, mixColourValues, unseen, valueInTheDark } from '../attributes';
-import { placeBeneath } from '../playbacks';
+import { isTakenBefore, placeBeneath } from '../playbacks';
 import type { EngineContribution } from '../records';
 import { createPicture, type Picture, setNestedValue, type TargetMap } from './values';
 
@@ -78,13 +78,22 @@ function beneathCovers(group: readonly EngineContribution[]): readonly EngineCon
     (entry) => entry.covers && (isColourMixKey(entry.attribute) || entry.faderMode !== 'normal'),
   );
   if (covers.length === 0) return group;
+  const timesOf = ({ activatedAt, raisedAt = activatedAt }: EngineContribution) => ({ activatedAt, raisedAt });
   return group.map((entry) => {
-    const { rank, activatedAt, raisedAt = activatedAt } = entry;
+    const others = group.filter(({ rank }) => rank === entry.rank);
+    const isTaken = (cover: EngineContribution) =>
+      others.some((other) => isOpaque(other) && isTakenBefore(cover.activatedAt, timesOf(other), timesOf(entry)));
     const place = covers
-      .filter((cover) => cover.rank === rank)
-      .reduce((lowest, cover) => placeBeneath(cover.activatedAt, lowest, { activatedAt, raisedAt }), activatedAt);
+      .filter((cover) => others.includes(cover) && !isTaken(cover))
+      .reduce((lowest, cover) => placeBeneath(cover.activatedAt, lowest, timesOf(entry)), entry.activatedAt);
     return { ...entry, place };
   });
+}
+
+/** Nothing of what lies below it can be seen. */
+function isOpaque({ attribute, colourMode, faderMode, yields, travels }: EngineContribution): boolean {
+  const mixes = isColourMixKey(attribute) && colourMode !== 'replace';
+  return !mixes && faderMode !== 'fade-to-fader' && !yields && !travels;
 }
 
 /** What leaves uncovers the light that stays, too: a dimmer alone is white, and beside other colours this one is dark. */
