@@ -243,6 +243,41 @@ describe('effects in the output', () => {
     expect(desk.after(0).value('f3', 'blue')).toBe(0);
   });
 
+  it.each<[ColourMode, string[], string]>([
+    ['add', ['25 25 100', '100 50 0', '75 75 100', '100 100 0'], '100 100 100'],
+    ['replace', ['100 25 0', '100 50 0', '100 75 0', '100 100 0'], '100 100 0'],
+  ])('let the colours of an executor come and go beneath them in its time: %s', (colourMode, coming, first) => {
+    // Red and blue in turns, in place of the orange of its own list.
+    const { parameters } = effect('two-colour-chase', []);
+    const chase = effect('two-colour-chase', ['f1'], { parameters: { ...parameters, speed: 1 } });
+    const orange = cueValues({ f1: { dimmer: 30, red: 100, green: 40, blue: 0 } });
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb-spot', 1)],
+      executors: [upsertExecutor({ executors: [] }, 1, { id: 'key', fadeIn: 2, fadeOut: 2 })],
+      cues: [cue(cueValues({ f1: { dimmer: 90, red: 100, green: 100, blue: 0 } }), { id: 'yellow' })],
+      cueLists: [cueList('list', [step('s1', cue(orange, { effects: [chase] }))])],
+      playbacks: [
+        playback('list', { assignedType: 'cue-list', assignedId: 'list' }),
+        playback('pb', { assignedType: 'cue', assignedId: 'yellow', level: 0, colourMode }),
+      ],
+    });
+    desk.goTo('list', 0);
+    desk.run(1.2);
+    const [list, look] = desk.show.playbacks as [Playback, Playback];
+    const shownAt = (level: number) => {
+      desk.fader('pb', level);
+      const result = desk.after(0.5);
+      return ['red', 'green', 'blue'].map((key) => Math.round(result.value('f1', key) ?? -1)).join(' ');
+    };
+    const raised = { ...look, activatedAt: desk.now };
+    desk.change({ playbacks: [list, { ...raised, faderExecutorId: 'key' }] });
+    expect([25, 50, 75, 100].map(shownAt)).toEqual(coming);
+    desk.change({ playbacks: [list, raised] });
+    const going = ['100 100 0', '75 75 100', '100 50 0', '25 25 100', '100 0 0'];
+    expect([50, 0, 0, 0, 0, 0].map(shownAt)).toEqual([first, ...going]);
+  });
+
   it('go on while their fader is trimmed, and end where it puts them out', () => {
     const panAfter = (levels: number[]) => {
       const desk = new Desk({

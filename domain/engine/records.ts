@@ -174,6 +174,8 @@ export interface LastPicture<Values> {
   goesOn(running: RunningFades<Values>, lastIndex: number, next: CueListStepState): RunningFades<Values> | undefined;
   /** What lit lamps showed where the effects of a look lay over them. */
   effectsOf(look: string): Values;
+  /** Something for all that cue lists and playbacks of cues give, without these. */
+  givenBeside(looks: readonly string[]): Values;
   /**
    * The same values with the colours of lit lamps that nobody gives, where they change with others that a list held or holds
    * now: a dimmer alone is white, and beside red there is no green.
@@ -185,14 +187,24 @@ export interface LastPicture<Values> {
   dim(values: Values, share: number): Values;
   /** What these effects move. */
   drivenBy(effects: readonly EffectInstance[]): Values;
-  /** Which of the given values lit lamps showed otherwise before, and how, with all colours that effects have `covered`. */
+  /**
+   * Which of the given values lit lamps showed otherwise before, and how, with all colours that effects have `covered`, and
+   * those that come or go beneath the effects of others.
+   */
   findLeaps(
     before: Values,
     after: Values,
     given: readonly Values[],
     keepsLight: boolean,
     covered: Values | undefined,
+    above: readonly EffectsAbove<Values>[],
   ): Values | undefined;
+}
+
+/** What was seen where the effects of a look lie over the turn of another one, and where others give something as well. */
+export interface EffectsAbove<Values> {
+  effects: Values;
+  others: Values;
 }
 
 /** Something that began or ended since the last picture, and the time that it takes for that. */
@@ -209,6 +221,8 @@ export interface Turn {
   endsEffects?: boolean;
   /** Its fader has come up, and its effects come in the same time. */
   bringsEffects?: boolean;
+  /** On a fader that does not crossfade by itself. Its colours come and go beneath the effects of others, too. */
+  crosses?: boolean;
   rank: number;
   /** A step after a release goes on with the light that is left of that, though the fader has moved since. */
   keepsLight?: boolean;
@@ -327,6 +341,9 @@ export interface EngineContribution {
   travels?: boolean;
   /** See `Turn`: a travel that lies over the effects of its own look. */
   bringsEffects?: boolean | undefined;
+  endsEffects?: boolean | undefined;
+  /** A travel where only effects give a colour. */
+  isAlone?: boolean;
   /** How far an effect has faded in, 0..1. */
   effectBlend?: number;
   /** How much of an effect is there with the steps of its list, 0..1; for a colour that crossfades it is in the level. */

@@ -12,6 +12,7 @@ import { gatherPlaybackEffects } from './gather/effect-runs';
 import { effectOrder, isCueListPlayback, playbackCue, playbackLevel, raisingExecutor } from './playbacks';
 import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
 import { beginningStep } from './step-change';
+import { effectsAbove } from './under-effects';
 
 /** What is missing to 1 is rounding. */
 const arrived = 1 - 1e-6;
@@ -50,6 +51,7 @@ export function takeTurns<Values>(
         [...given, picture.shownBy(turn.by).values],
         turn.keepsLight === true,
         turn.bringsEffects ? picture.drivenBy(effectsOf(turn.by)) : undefined,
+        turn.crosses ? effectsAbove(inputs.show, turn, runs, lit, picture) : [],
       );
       if (from) tracking.travels.push({ ...turn, activatedAt, from });
       const uncovered = turn.endsEffects && given[0] && findUngiven(given[0]);
@@ -127,7 +129,8 @@ function playbackTurn(
   const timing = playbackTiming(cue, executor?.fadeIn, executorTimes.get(playback.id));
   const rank = priorityRank(playback.priority ?? cue.priority);
   const activatedAt = Math.max(at * 1000, playback.activatedAt);
-  return { by: playback.id, at, activatedAt, timing, fadesOut: !isUp, endsEffects: !isUp, bringsEffects: isUp, rank };
+  const turn = { by: playback.id, at, activatedAt, timing, rank, crosses: playback.faderMode === 'normal' };
+  return { ...turn, fadesOut: !isUp, endsEffects: !isUp, bringsEffects: isUp };
 }
 
 /** A cue without times of its own comes and goes in those of its executor. */

@@ -295,6 +295,7 @@ function lastPicture(show: Show, plan: Plan, memory: EngineMemory, maker?: Sheet
     keptSince: (...next) => maker && findKeptSince(show, plan, maker, ...next),
     goesOn: (running, ...next) => maker && goesOn(plan, maker, running, ...next),
     effectsOf: (look) => heldSlots.effectsOf(look),
+    givenBeside: (looks) => memory.givenBeside(looks),
     withImplied: (values, next) =>
       heldSlots.withImplied(values, () => next && maker?.tracker.track(next.cueList, next.stepIndex).origin),
     isLit: (values, targetId) => (values[findSlot(plan, targetId, 'dimmer')] ?? 0) > darkLimit,

@@ -1,7 +1,8 @@
 import { unset } from '../../programmer/released';
 import { colourBeneath, type EffectOrder, leastLeap, seenUnderEffect, unseen } from '../attributes';
-import type { Crossfade, Travel } from '../records';
+import type { Crossfade, EffectsAbove, Travel } from '../records';
 import { travelled } from '../turns';
+import { startUnderEffects } from '../under-effects';
 import type { DrivenSlots } from './effect-shares';
 import { held, type LabelTable, nobody } from './labels';
 import { colour, dimmerBeside, filter, head, holds, intensity, makesLight, type Plan, shutter, smooth } from './plan';
@@ -245,6 +246,7 @@ export class HeldSlots {
     given: readonly Float64Array[],
     keepsLight: boolean,
     covered: Float64Array | undefined,
+    above: readonly EffectsAbove<Float64Array>[],
   ): Float64Array | undefined {
     const { size, flags } = this.plan;
     const isGiven = (slot: number) => given.some((values) => !Number.isNaN(values[slot] as number));
@@ -256,6 +258,14 @@ export class HeldSlots {
       if (flag & colour && covered?.[slot] === 1 && !Number.isNaN(before[slot] as number)) {
         leaps ??= new Float64Array(size).fill(Number.NaN);
         leaps[slot] = before[slot] as number;
+        continue;
+      }
+      const read = (values: Float64Array) => (Number.isNaN(values[slot] as number) ? undefined : values[slot]);
+      const isUnder = above.length > 0 && flag & colour;
+      const start = isUnder ? startUnderEffects(before, given, above, (flag & filter) !== 0, read) : undefined;
+      if (start !== undefined) {
+        leaps ??= new Float64Array(size).fill(Number.NaN);
+        leaps[slot] = start;
         continue;
       }
       if (!isLeap || !(flag & smooth) || !isGiven(slot)) continue;

@@ -101,6 +101,19 @@ export class EngineMemory {
     return shown;
   }
 
+  /** See `LastPicture`. */
+  givenBeside(looks: readonly string[]): Float64Array {
+    const given = new Float64Array(this.plan?.size ?? 0).fill(Number.NaN);
+    for (const { shownBy, sheet, open } of this.layers) {
+      if (!shownBy || looks.includes(shownBy)) continue;
+      const { count, slot, gate } = sheet;
+      for (let place = 0; place < count; place++) {
+        if (!gate || open[gate[place] as number] !== 0) given[slot[place] as number] = 1;
+      }
+    }
+    return given;
+  }
+
   /** A memory for the blind preview: it goes on from here by itself. */
   copy(): EngineMemory {
     const copy = new EngineMemory();

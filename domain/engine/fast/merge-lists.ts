@@ -1,4 +1,4 @@
-import { coverOwnLevel, crossfadeShare, unseen } from '../attributes';
+import { coverOwnLevel, crossfadeShare, noColour, unseen } from '../attributes';
 import { isTakenBefore, placeBeneath } from '../playbacks';
 import { type Arrangement, isLeaving, labelOf, type PlayedLayer, takesPart, uncovered } from './arrangement';
 import { type LabelTable, nobody } from './labels';
@@ -17,6 +17,8 @@ export const isEffect = 8;
 export const covers = 16;
 /** See `Turn`: a travel that lies over the effects of its own look. */
 const bringsEffects = 32;
+/** The colour of a look that has gone, where only effects still give one. */
+const isLeft = 64;
 
 /** What an effect or a pixel brings to a merge. */
 export interface MergeEntry {
@@ -159,8 +161,11 @@ export class MergeLists {
     const first = this.count;
     for (const { layer, places } of this.layers) {
       const place = places[slot] as number;
-      if (place >= 0 && (takesPart(this.plan, this.limits, layer, place) || this.leadsToEffect(slot, layer)))
-        this.readLayer(slot, layer, place);
+      if (place < 0) continue;
+      const isAlone = !takesPart(this.plan, this.limits, layer, place);
+      if (isAlone && !this.leadsToEffect(slot, layer)) continue;
+      this.readLayer(slot, layer, place);
+      if (isAlone && layer.endsEffects) this.kind[this.count - 1] = (this.kind[this.count - 1] as number) | isLeft;
     }
     const parent = this.plan.parent[slot] as number;
     if (!inherits || parent < 0 || this.count > first) return first;
@@ -173,7 +178,7 @@ export class MergeLists {
   /** Where only an effect gives a colour, a lamp travels to that. */
   private leadsToEffect(slot: number, layer: PlayedLayer): boolean {
     const { floor } = this.limits;
-    if (!layer.bringsEffects || !((this.plan.flags[slot] as number) & colour)) return false;
+    if (!(layer.bringsEffects || layer.endsEffects) || !((this.plan.flags[slot] as number) & colour)) return false;
     return !floor || (floor[slot] as number) <= layer.rank;
   }
 
@@ -436,6 +441,11 @@ export class MergeLists {
       const goal = this.value[entry] as number;
       const captured = this.fadeFrom[entry] as number;
       const label = this.label[entry] as number;
+      if (kind & isLeft && Number.isNaN(mix)) {
+        start = noColour((flag & filter) !== 0);
+        mix = start + (goal - start) * (this.blend[entry] as number);
+        continue;
+      }
       // A lamp travels only to something, as an effect is.
       if (label === nobody && Number.isNaN(mix) && without.length === 0) continue;
       // On a fader a look crosses over to what lies below it as a whole, and the effect covers it all the way.

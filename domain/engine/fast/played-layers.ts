@@ -84,6 +84,7 @@ export class LayerPlayer {
         yields: layer.yields,
         travels: layer.content.kind === 'travel',
         bringsEffects: layer.bringsEffects === true,
+        endsEffects: layer.endsEffects === true,
         falling: layer.falling,
         label,
         presetLabel,
@@ -215,6 +216,7 @@ export class LayerPlayer {
         yields: false,
         travels: false,
         bringsEffects: false,
+        endsEffects: false,
         falling: false,
         label: 0,
         presetLabel: 0,
@@ -270,6 +272,7 @@ function playsAlike(before: PlayedLayer, role: Role): boolean {
     before.yields === role.yields &&
     before.travels === role.travels &&
     before.bringsEffects === role.bringsEffects &&
+    before.endsEffects === role.endsEffects &&
     before.falling === role.falling &&
     before.label === role.label &&
     before.presetLabel === role.presetLabel &&

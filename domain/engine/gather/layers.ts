@@ -90,6 +90,7 @@ export interface Layer<Values> {
   shownBy?: string;
   /** See `Turn`. */
   bringsEffects?: boolean | undefined;
+  endsEffects?: boolean | undefined;
   /** The playback or cue list that it belongs to, with all that this refers to. Its effects cover its colours. */
   look?: string;
 }
@@ -359,6 +360,7 @@ function gatherTravel<Values>(
     falling: false,
     look: travel.by,
     bringsEffects: travel.bringsEffects,
+    endsEffects: travel.endsEffects,
   };
   add(gathered, role, { kind: 'travel', from: travel.from, progress: travelled(travel, time) });
 }

@@ -96,6 +96,7 @@ export function layerContributions(
     };
     contribution.travels = layer.content.kind === 'travel';
     contribution.bringsEffects = layer.bringsEffects;
+    contribution.endsEffects = layer.endsEffects;
     contribution.stays = !layer.yields && !contribution.travels && (attribute.group !== 'intensity' || goal > 0);
     if (layer.faderMode === 'fade-to-fader') contribution.fadeFromValue = fadeStart(layer, target, key);
     else if (contribution.yields || contribution.travels) contribution.leaving = leaving;

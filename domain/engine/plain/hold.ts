@@ -21,9 +21,10 @@ import {
 } from '../attributes';
 import { drivenBy } from '../effect-outputs';
 import { type EffectRun, isWhole } from '../gather/effect-runs';
-import type { Crossfade, LtpPlaybackState, SeenPicture, Travel } from '../records';
+import type { Crossfade, EffectsAbove, LtpPlaybackState, SeenPicture, Travel } from '../records';
 import { trackedStepValues } from '../tracking';
 import { travelled } from '../turns';
+import { startUnderEffects } from '../under-effects';
 import { darkLimit, dimmedBy } from './contributions';
 import { sharesOf } from './effects';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue, type TargetMap } from './values';
@@ -291,6 +292,17 @@ export function effectsOf({ effects, values }: SeenPicture, look: string): Value
 }
 
 /** See `LastPicture`. */
+export function givenBeside({ shown }: LtpPlaybackState, looks: readonly string[]): ValueMap {
+  const given: ValueMap = createRecord();
+  for (const [look, { values }] of shown) {
+    if (look === '' || looks.includes(look)) continue;
+    for (const [id, keys] of Object.entries(values))
+      for (const key of Object.keys(keys)) setNestedValue(given, id, key, 1);
+  }
+  return given;
+}
+
+/** See `LastPicture`. */
 export function litFor(
   show: Show,
   { lit, seen }: LtpPlaybackState,
@@ -344,6 +356,7 @@ export function findLeaps(
   given: readonly ValueMap[],
   keepsLight: boolean,
   covered: ValueMap | undefined,
+  above: readonly EffectsAbove<ValueMap>[],
 ): ValueMap | undefined {
   const leaps: ValueMap = createRecord();
   for (const target of showIndex(show).targets) {
@@ -353,6 +366,14 @@ export function findLeaps(
       const [from, to] = [before[id]?.[key], after[id]?.[key]];
       if (isColourMixKey(key) && covered?.[id]?.[key] !== undefined && from !== undefined) {
         setNestedValue(leaps, id, key, from);
+        continue;
+      }
+      const read = (values: ValueMap) => values[id]?.[key];
+      const start = isColourMixKey(key)
+        ? startUnderEffects(before, given, above, isSubtractiveKey(key), read)
+        : undefined;
+      if (start !== undefined) {
+        setNestedValue(leaps, id, key, start);
         continue;
       }
       if (!travels(attribute) || from === undefined || to === undefined || Math.abs(to - from) <= leastLeap) continue;
