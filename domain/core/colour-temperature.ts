@@ -28,6 +28,10 @@ export function colourTemperatureOfName(name: string): ColourTemperatureKind | u
   return /cto|colou?rtemperatureorange/.test(letters) ? 'cto' : undefined;
 }
 
+/** Also a channel that goes from cold to warm, whichever of its ends is which. */
+export const isColourTemperature = ({ name, gdtf }: Pick<Attribute, 'name' | 'gdtf'>): boolean =>
+  /\b(ct[bco]|cct)\b|colou?r.?temp/i.test(`${name} ${gdtf?.attributeName ?? ''}`);
+
 export function applyColourTemperatureTint(
   colour: RgbPercent,
   filters: readonly ColourTemperatureFilter[],

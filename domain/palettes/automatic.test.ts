@@ -86,7 +86,7 @@ describe('generated palettes', () => {
     'open the wheels of a lamp that mixes %s, whatever another colour has left there',
     (mix) => {
       const slots = ['No function', 'Blue', 'Red'].map((label, place) => ({ label, value: place * 10 }));
-      const { attributes } = testPersonality('', `${mix} cto:colour`);
+      const { attributes } = testPersonality('', mix);
       const wheels = [
         testAttribute('color1:colour', 5, { name: 'Color 1', presets: slots }),
         testAttribute('macro:colour', 6, { name: 'Colour Macros', presets: slots, homeValue: 15 }),
@@ -95,12 +95,22 @@ describe('generated palettes', () => {
       const type = testPersonality('type', '', { attributes: [...attributes, ...wheels] });
       const colours = Object.values(presets(type, 'colour'));
       expect(colours).toHaveLength(13);
-      for (const colour of colours) {
-        expect(colour).toMatchObject({ color1: 0, macro: 0, unnamed: 5 });
-        expect(colour).not.toHaveProperty('cto');
-      }
+      for (const colour of colours) expect(colour).toMatchObject({ color1: 0, macro: 0, unnamed: 5 });
     },
   );
+
+  it.each<[string, Partial<Attribute>, Record<string, number>, number]>([
+    ['a filter', { name: 'CTO', homeValue: 60 }, { Open: 10, '3000K': 50 }, 10],
+    ['a white that the lamp mixes', { name: 'Background CTC', homeValue: 43 }, { '8000K': 0, '5600K': 43 }, 43],
+    ['a white in place of the mix', { gdtf: { attributeName: 'Color Temperature' } }, { '2800K': 0, ColorMix: 95 }, 95],
+  ])('take %s out for White alone', (_, parts, slots, open) => {
+    const { attributes } = testPersonality('', 'cyan magenta yellow tint:colour');
+    const [filter] = slotted('filter', 'colour', slots, parts).attributes;
+    const type = testPersonality('type', '', { attributes: [...attributes, ...(filter ? [filter] : [])] });
+    const { White, ...others } = presets(type, 'colour');
+    expect(White).toEqual({ cyan: 0, magenta: 0, yellow: 0, filter: open });
+    for (const colour of Object.values(others)) expect(colour).not.toHaveProperty('filter');
+  });
 
   it.each<[string, Personality, PresetFamily, Record<string, number>]>([
     [

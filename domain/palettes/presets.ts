@@ -1,3 +1,4 @@
+import { isColourTemperature } from '../core/colour-temperature';
 import { memoised } from '../core/identity';
 import { clampNumber } from '../core/numbers';
 import {
@@ -117,8 +118,17 @@ function preset(name: string, { key, min, max }: Attribute, value: number): Pres
   return { name: name.trim(), attribute: key, value: clampNumber(value, min, max) };
 }
 
+/** White is white only without a filter before it. Any other colour leaves that in: it may correct the whole rig. */
 function colourPresets(attributes: DescribedAttribute[], recipes: readonly ColourRecipe[]): PresetValue[] {
   const colours = attributes.filter(({ family }) => family === 'colour');
+  const filters = recipes.some(({ name }) => name === 'White') ? colours.filter(isColourTemperature) : [];
+  return [
+    ...filters.map((filter) => preset('White', filter, openColourWheel(filter))),
+    ...plainColourPresets(colours, recipes),
+  ];
+}
+
+function plainColourPresets(colours: DescribedAttribute[], recipes: readonly ColourRecipe[]): PresetValue[] {
   const emitters = colours.filter(({ key }) => isColourMixKey(key));
   const hues = findHueMix(colours) ? colours.filter((attribute) => isHue(attribute) || isSaturation(attribute)) : [];
   const mixing = [...emitters, ...hues];
