@@ -1,5 +1,5 @@
 import { filterOfLight } from '../core/colour';
-import { freeName } from '../core/text';
+import { capitalise, freeName } from '../core/text';
 import type { Attribute, AttributeGroup } from '../records/fixture-types';
 
 /** Underscores and blanks, and where a capital follows a small letter or a digit meets a letter. */
@@ -34,11 +34,13 @@ export function geometryScopedKey(geometry: string, attribute: Attribute, takenK
 
 /** What a channel does says more than the name of its attribute, unless somebody gave it a name of its own. */
 export function gdtfAttributeDisplayName(attribute: Attribute): string {
-  const { gdtf, name } = attribute;
-  if (!gdtf || (gdtf.channelFunctions?.length ?? 0) > 1) return name;
-  const functionName = spacedGdtfName(gdtf.functionName ?? '');
+  const { gdtf, name, key } = attribute;
+  if (!gdtf) return name;
   const attributeName = normalisedWords(gdtf.attributeName ?? '');
-  return functionName && attributeName && normalisedWords(name) === attributeName ? functionName : name;
+  const isPlain = attributeName !== '' && normalisedWords(name) === attributeName;
+  if ((isPlain || name === gdtf.displayName) && isFilterCalledLight(attribute)) return capitalise(key);
+  const functionName = (gdtf.channelFunctions?.length ?? 0) > 1 ? '' : spacedGdtfName(gdtf.functionName ?? '');
+  return isPlain && functionName ? functionName : name;
 }
 
 /** The first that fits a name counts. */
@@ -158,6 +160,12 @@ function codeOf({ gdtf }: Attribute): { code: string; isFilter: boolean } | unde
   const code = /^rgb$/i.test(kind) ? name.charAt(0).toLowerCase() : name.toLowerCase();
   return code ? { code, isFilter: /^sub$/i.test(kind) } : undefined;
 }
+
+/** The more of "Color Add R", the less red: to everybody but its file that is Cyan. */
+const isFilterCalledLight = (attribute: Attribute) =>
+  codeOf(attribute)?.isFilter === false &&
+  [...filterKeys.values()].includes(attribute.key) &&
+  !normalisedWords(attribute.name).includes(attribute.key);
 
 export const mixesColour = (attribute: Attribute) => codeOf(attribute) !== undefined;
 

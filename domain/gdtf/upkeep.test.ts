@@ -24,6 +24,13 @@ test('names of attributes', () => {
   expect(name('Gobo 1', { functionName: 'GoboWheel' })).toBe('Gobo Wheel');
   expect(name('My gobos', { functionName: 'GoboWheel' })).toBe('My gobos');
   expect(name('Gobo 1', {})).toBe('Gobo 1');
+  const light = (key: string, shown: string, displayName = shown, attributeName = 'ColorAdd_R') =>
+    gdtfAttributeDisplayName({ ...attribute(key, { attributeName, displayName }), name: shown });
+  expect(['Color Add R', 'Color Add R 1', 'Red'].map((shown) => light('cyan', shown))).toEqual(Array(3).fill('Cyan'));
+  expect(light('cyan', 'Color Add R', 'Red')).toBe('Cyan');
+  expect(light('cyan', 'My filter', 'Color Add R')).toBe('My filter');
+  expect(light('red', 'Color Add R')).toBe('Color Add R');
+  expect(light('cyan', 'Color Sub C', 'Color Sub C', 'ColorSub_C')).toBe('Color Sub C');
 });
 
 test('a function without an end reaches as far as its sets', () => {
