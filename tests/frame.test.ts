@@ -307,6 +307,12 @@ test('a control layout is built by hand, and then its controls work', async () =
   await expect.poll(place).toBe('--x: 1; --y: 1; --w: 4; --h: 4;');
 
   await page.rest();
+  // Edit has put the new panel into the hand once, and doesn't do so again.
+  await page.click('.edit-key');
+  await page.until(`!document.querySelector('.panel-chrome')`);
+  await page.click('.edit-key');
+  await page.until(`document.querySelector('.panel-chrome')`);
+  expect(await page.evaluate(`document.querySelectorAll('.layout-mode').length`)).toBe(0);
   await page.click('.move-key');
   const [x, y] = await middle(page, '.control-layout-overlay');
   const { width } = await page.evaluate<DOMRect>(

@@ -28,6 +28,8 @@ export function PanelGrid() {
     setArranged(isEditing ? added : null);
     if (!isEditing) setArea(null);
   }, [isEditing, added]);
+  // It does so only once: later its settings would cover the keys that somebody wants to edit.
+  useEffect(() => (isEditing ? () => app.layout.setState({ addedWindowId: null }) : undefined), [app, isEditing]);
 
   return (
     <main
