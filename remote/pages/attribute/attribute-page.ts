@@ -71,11 +71,12 @@ export function attributePage(view: View): Child {
     ),
     bankTabs(view),
     highlightTools(focus !== null),
-    withCells.length > 0 && h('div.boards', { key: 'boards' }, withCells.map(cellsCard)),
-    attributeBank === 'colour' && colourCard(attributes),
+    // Few lamps turn cell by cell, and the boards of a group would push the pad off the screen.
     attributeBank === 'position' &&
       bank.some(({ key }) => key === 'pan' || key === 'tilt') &&
       positionCard(view, changed),
+    withCells.length > 0 && h('div.boards', { key: 'boards' }, withCells.map(cellsCard)),
+    attributeBank === 'colour' && colourCard(attributes),
     attributeBank === 'beam' && shuttersCard(bank),
     bank.length === 0 &&
       h('p.empty', { key: 'empty' }, `No ${label} attributes are available for the selected fixtures.`),
