@@ -1,8 +1,8 @@
 import { isColourMixKey, isSubtractiveKey } from '../fixtures/attributes';
 import { colourOfDimmer, type FixtureUnit } from '../fixtures/fixture-units';
 import { isHue, isSaturation } from '../fixtures/hue';
-import { isWheel } from '../fixtures/wheels';
-import type { Turn } from '../gdtf/shutters';
+import { isWheel, leaps } from '../fixtures/wheels';
+import { shutterTurn, type Turn } from '../gdtf/shutters';
 import type { Priority } from '../records/cues';
 import type { Attribute } from '../records/fixture-types';
 
@@ -121,6 +121,10 @@ export function travels(attribute: Attribute): boolean {
  */
 export const turnProgress = (progress: number, turn: Turn) =>
   turn === 'last' ? Math.floor(progress) : Math.ceil(progress);
+
+/** When a wheel or shutter goes over that would show something else on its way. */
+export const turnBetween = (attribute: Attribute, from: number, to: number): Turn | undefined =>
+  leaps(attribute, from, to) ? 'first' : shutterTurn(attribute, from, to);
 
 /** A wheel with colours, not with gobos. */
 export const isColourSelector = (attribute: Attribute) => attribute.group === 'colour' && isWheel(attribute);

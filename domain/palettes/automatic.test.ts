@@ -91,18 +91,21 @@ describe('generated palettes', () => {
         testAttribute('color1:colour', 5, { name: 'Color 1', presets: slots }),
         testAttribute('macro:colour', 6, { name: 'Colour Macros', presets: slots, homeValue: 15 }),
         testAttribute('unnamed:colour', 7, { name: 'Colour wheel', homeValue: 5 }),
+        ...slotted('whites', 'colour', { '2800K': 0, 'No Feature': 83 }, { name: 'CTC' }).attributes,
+        ...slotted('fade', 'colour', { CTC: 0, ColorMix: 100 }, { name: 'Color Xfade 1' }).attributes,
       ];
       const type = testPersonality('type', '', { attributes: [...attributes, ...wheels] });
       const colours = Object.values(presets(type, 'colour'));
       expect(colours).toHaveLength(13);
-      for (const colour of colours) expect(colour).toMatchObject({ color1: 0, macro: 0, unnamed: 5 });
+      const open = { color1: 0, macro: 0, unnamed: 5, whites: 83, fade: 100 };
+      for (const colour of colours) expect(colour).toMatchObject(open);
     },
   );
 
   it.each<[string, Partial<Attribute>, Record<string, number>, number]>([
     ['a filter', { name: 'CTO', homeValue: 60 }, { Open: 10, '3000K': 50 }, 10],
     ['a white that the lamp mixes', { name: 'Background CTC', homeValue: 43 }, { '8000K': 0, '5600K': 43 }, 43],
-    ['a white in place of the mix', { gdtf: { attributeName: 'Color Temperature' } }, { '2800K': 0, ColorMix: 95 }, 95],
+    ['a correction', { gdtf: { attributeName: 'Color Temperature' } }, { 'No Feature': 0, '2800K': 10 }, 0],
   ])('take %s out for White alone', (_, parts, slots, open) => {
     const { attributes } = testPersonality('', 'cyan magenta yellow tint:colour');
     const [filter] = slotted('filter', 'colour', slots, parts).attributes;

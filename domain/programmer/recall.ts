@@ -4,7 +4,7 @@ import { computeFanTiming, orderByDirection } from '../core/order';
 import { cmyKeys, rgbKeys } from '../fixtures/attributes';
 import { openColourWheels } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes, fixtureUnits } from '../fixtures/fixture-units';
-import { isWheel } from '../fixtures/wheels';
+import { leaps } from '../fixtures/wheels';
 import { expandFixtureValuesToCells } from '../patch/attribute-targets';
 import type { CueValues } from '../records/cues';
 import type { Personality } from '../records/fixture-types';
@@ -105,10 +105,11 @@ export function isPaletteIdle(show: Show, palette: Palette, fixtures: readonly F
   return !fixtures.some(paletteFollower(show, palette));
 }
 
-const isWheelOf = (show: Show, targetId: string, key: string) => {
+/** Where a value goes over at once, it is there already. */
+function startOf(show: Show, targetId: string, key: string, live: number, value: number): number {
   const attribute = targetAttribute(show, targetId, key);
-  return attribute !== undefined && isWheel(attribute);
-};
+  return attribute && leaps(attribute, live, value) ? value : live;
+}
 
 /** From the light as it is to the palette, one fixture after the other. Wheels are there at once. */
 export function planRecall(
@@ -130,7 +131,7 @@ export function planRecall(
         paletteId: palette.id,
         targetId,
         key,
-        from: isWheelOf(show, targetId, key) ? value : readLiveAttributeValue(show, fixture, targetId, key, live),
+        from: startOf(show, targetId, key, readLiveAttributeValue(show, fixture, targetId, key, live), value),
         to: value,
         delay: delaySeconds[index] ?? 0,
       })),

@@ -22,6 +22,14 @@ const colourWheel = (channel: number) =>
     ],
   });
 
+const whitesOverMix = (channel: number) =>
+  attribute('CTC', 'colour', channel, 0, {
+    presets: [
+      { label: '2800K', value: 0 },
+      { label: 'Color Mix', value: 60 },
+    ],
+  });
+
 /** One of every kind that the engine treats in its own way. */
 export const randomTypes: Personality[] = [
   fixtureType({ id: 'lamp', attributes: [dimmer(1)] }),
@@ -48,6 +56,7 @@ export const randomTypes: Personality[] = [
     id: 'rgbw',
     attributes: [...colours(1, 'red', 'green', 'blue', 'white'), attribute('pan', 'position', 5)],
   }),
+  fixtureType({ id: 'panel', attributes: [dimmer(1), ...colours(2, 'red', 'green', 'blue'), whitesOverMix(5)] }),
   fixtureType({ id: 'cmy', attributes: [dimmer(1), ...colours(2, 'cyan', 'magenta', 'yellow')] }),
   fixtureType({ id: 'hsi', attributes: [dimmer(1), ...colours(2, 'hue', 'saturation')] }),
   fixtureType({ id: 'cmy-dark', attributes: colours(1, 'cyan', 'magenta', 'yellow') }),

@@ -39,6 +39,16 @@ const wheel = (channel: number, key = 'wheel:colour', attributeName = 'Color1') 
   return testAttribute(key, channel, { gdtf: { attributeName, channelSets } });
 };
 
+const whites = testAttribute('whites:colour', 4, {
+  gdtf: {
+    attributeName: 'CTC',
+    channelSets: [
+      { label: '2800K', value: 0, dmxFrom: 0, dmxTo: 240 },
+      { label: 'ColorMix', value: 94.5, dmxFrom: 241, dmxTo: 255 },
+    ],
+  },
+});
+
 const types = [
   testPersonality('shuttered', '', { attributes: [testAttribute('dimmer', 1), shutter(2)] }),
   testPersonality('blinder', 'dimmer', {
@@ -54,6 +64,7 @@ const types = [
   testPersonality('hsi', 'dimmer hue:colour saturation:colour'),
   testPersonality('lamp', 'dimmer'),
   testPersonality('bar', 'dimmer', { segments: [cell('1', 2), cell('2', 5)] }),
+  testPersonality('whites', '', { attributes: [...testPersonality('', 'red green blue').attributes, whites] }),
   testPersonality('wheel', 'dimmer', { attributes: [testAttribute('dimmer', 1), wheel(2)] }),
   testPersonality('gobos', '', {
     attributes: [
@@ -90,6 +101,8 @@ it.each([
   ['red and wheel', [0, 255, 0, 25], 'rgb(255, 255, 255)', 'rgb(255, 255, 255)', 100],
   ['red and wheel', [0, 255, 0, 0], 'rgb(0, 255, 0)', 'rgb(0, 255, 0)', 100],
   ['red and wheel', [0, 0, 0, 0], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],
+  ['whites', [255, 0, 0, 0], 'rgb(255, 255, 255)', 'rgb(255, 255, 255)', 100],
+  ['whites', [255, 0, 0, 241], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
   ['gobos', [0, 255, 0, 25], 'rgb(0, 255, 0)', 'rgb(0, 255, 0)', 100],
   ['gobos', [255, 255, 0, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
   ['hue and wheel', [85, 255, 0, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],

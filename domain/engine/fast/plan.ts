@@ -1,5 +1,6 @@
 import { memoised } from '../../core/identity';
 import { isColourMixKey, isSubtractiveKey, virtualDimmerAttribute } from '../../fixtures/attributes';
+import { hasWhitesOverMix } from '../../fixtures/colour-wheels';
 import { colourOfDimmer, type FixtureUnit, fixtureUnits } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
 import { isWheel } from '../../fixtures/wheels';
@@ -60,8 +61,8 @@ interface TypePlan {
   /** Slots that share a DMX channel. */
   shared: number[][];
   coveringWheels: readonly CoveringWheel[];
-  /** By their slots. */
-  shutters: ReadonlyMap<number, Attribute>;
+  /** What fades between some of its values and goes over at once between others, by slots. */
+  turning: ReadonlyMap<number, Attribute>;
 }
 
 /** A fixture or cell whose colours need a virtual dimmer. */
@@ -127,14 +128,14 @@ const typePlan = memoised((personality: Personality): TypePlan => {
   const positions: number[] = [];
   const shared: number[][] = [];
   const units: UnitPlan[] = [];
-  const shutters = new Map<number, Attribute>();
+  const turning = new Map<number, Attribute>();
   for (const unit of fixtureUnits(personality)) {
     const slots = new Map<string, number>();
     for (const [key, attribute] of unit.definitions) {
       const isReal = unit.attributes.includes(attribute);
       const isIntensity = attribute.group === 'intensity';
       slots.set(key, home.length);
-      if (isShutter(attribute)) shutters.set(home.length, attribute);
+      if (isShutter(attribute) || hasWhitesOverMix(attribute)) turning.set(home.length, attribute);
       home.push(isReal ? attribute.homeValue : Number.NaN);
       start.push(attribute.homeValue);
       dark.push(valueInTheDark(attribute, unit));
@@ -164,7 +165,7 @@ const typePlan = memoised((personality: Personality): TypePlan => {
     positions,
     shared,
     coveringWheels: findCoveringWheels(units),
-    shutters,
+    turning,
     units,
     bySuffix: new Map(units.map((unitPlan) => [unitPlan.unit.suffix, unitPlan])),
     home: Float64Array.from(home),

@@ -3,12 +3,12 @@
 import { ownValue } from '../../core/maps';
 import type { CueListStepState } from '../../cues/cue-timing';
 import { uncoversMix } from '../../fixtures/colour-wheels';
-import { shutterTurn, type Turn } from '../../gdtf/shutters';
+import type { Turn } from '../../gdtf/shutters';
 import type { Cue, CueList, CueListStep, CueValues, ValueTiming } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
 import type { ProgrammerValues } from '../../records/programmer';
 import type { Show } from '../../records/show';
-import { unseen, valueBeside } from '../attributes';
+import { turnBetween, unseen, valueBeside } from '../attributes';
 import { type CueColumns, cueColumns } from '../cue-columns';
 import { resolvePaletteValue } from '../palette-values';
 import { programmerColumns } from '../programmer-columns';
@@ -222,11 +222,10 @@ export class SheetMaker {
   private turnOf(slot: number, from: number, to: number): Turn | undefined {
     const { flags, fixtureOf, base, types } = this.plan;
     const flag = flags[slot] as number;
-    if (flag & wheel) return 'first';
-    if (!(flag & shutter)) return undefined;
+    if (!(flag & (wheel | shutter))) return undefined;
     const fixture = fixtureOf[slot] as number;
-    const attribute = types[fixture]?.shutters.get(slot - (base[fixture] as number));
-    return attribute && shutterTurn(attribute, from, to);
+    const attribute = types[fixture]?.turning.get(slot - (base[fixture] as number));
+    return attribute ? turnBetween(attribute, from, to) : 'first';
   }
 
   private readTimes(show: Show, { cueList, stepIndex }: CueListStepState): TrackedReader {

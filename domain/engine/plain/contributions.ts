@@ -4,7 +4,7 @@ import { isColourMixKey } from '../../fixtures/attributes';
 import { uncoversMix } from '../../fixtures/colour-wheels';
 import { fixtureUnits } from '../../fixtures/fixture-units';
 import { isWheel } from '../../fixtures/wheels';
-import { isShutter, shutterTurn } from '../../gdtf/shutters';
+import { isShutter } from '../../gdtf/shutters';
 import type { CueList, CueValue, CueValues } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
 import type { ValueMap } from '../../records/light';
@@ -16,6 +16,7 @@ import {
   isLight,
   isUnderWheel,
   programmerRank,
+  turnBetween,
   turnProgress,
   unseen,
   valueBeside,
@@ -204,7 +205,7 @@ function giveFades(fades: readonly FadingValue[], give: Give): void {
     const { target, attribute, goal } = given;
     const isUncovered =
       isUnderWheel(attribute, target.unit) && (opened.has(target.id) || opened.has(target.fixture.id));
-    const turn = isWheel(attribute) || isUncovered ? 'first' : shutterTurn(attribute, from, goal);
+    const turn = isUncovered ? 'first' : turnBetween(attribute, from, goal);
     const done = turn ? turnProgress(progress, turn) : progress;
     give({ ...given, value: from + (goal - from) * done, fade: done < 1 ? given.fade : undefined });
   }
@@ -382,7 +383,7 @@ function giveRelease(show: Show, content: ContentOf<'release'>, give: Give): voi
     const progress = progressAt(elapsedMs);
     const { attribute, target } = given;
     const home = valueInTheDark(attribute, target.unit);
-    const turns = isWheel(attribute) || shutterTurn(attribute, given.value, home);
+    const turns = turnBetween(attribute, given.value, home);
     if (!timed) give(given);
     else if (progress < 1) give(leave(given, home, turns ? turnProgress(progress, 'last') : progress));
   });

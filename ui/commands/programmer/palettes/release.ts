@@ -2,7 +2,7 @@ import { computeFanTiming, orderByDirection } from '../../../../domain/core/orde
 import { calculateDmxFrames } from '../../../../domain/engine/calculate';
 import { slimShowForEngine } from '../../../../domain/engine/engine-show';
 import { effectBlend } from '../../../../domain/engine/gather/effect-runs';
-import { isWheel } from '../../../../domain/fixtures/wheels';
+import { leaps } from '../../../../domain/fixtures/wheels';
 import { attributeFamily, resolveAttributeDefinition } from '../../../../domain/programmer/attribute-banks';
 import { readLiveAttributeValue } from '../../../../domain/programmer/live-values';
 import type { Fade, FadeEntry, FadeTiming } from '../../../../domain/programmer/recall';
@@ -120,13 +120,14 @@ function planRelease(
     const attribute = fixture && resolveAttributeDefinition(fixturePersonality(show, fixture), key);
     const whole = fixture && below.storableValue(fixture.id, key);
     const to = below.storableValue(targetId, key) ?? whole ?? attribute?.homeValue ?? 0;
+    const from = programmer.values[targetId]?.[key]?.value ?? to;
     return {
       paletteId: palette.id,
       targetId,
       key,
-      from: programmer.values[targetId]?.[key]?.value ?? to,
+      from,
       to,
-      waits: attribute !== undefined && isWheel(attribute),
+      waits: attribute !== undefined && leaps(attribute, from, to),
       delay: delays.get(fixture) ?? 0,
     };
   });
