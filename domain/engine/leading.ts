@@ -6,7 +6,7 @@ import type { Leading } from './records';
 // Effects swing heads around their place. Where one begins or ends, lit heads are led over instead of leaping.
 
 /** Seconds. */
-const leadingTime = 0.5;
+export const leadingTime = 0.5;
 
 export const newLeading = (): Leading<never> => ({ effects: [], at: 0 });
 

@@ -224,8 +224,13 @@ export interface Turn {
   /** On a fader that does not crossfade by itself. Its colours come and go beneath the effects of others, too. */
   crosses?: boolean;
   rank: number;
-  /** A step after a release goes on with the light that is left of that, though the fader has moved since. */
+  /**
+   * Light does not travel: it has been cut off, or a step after a release goes on with what is left of that, though the
+   * fader has moved since.
+   */
   keepsLight?: boolean;
+  /** Lamps travel only where nothing stays. */
+  yields?: boolean;
 }
 
 /** Lit lamps on their way from what they showed to what has taken its place. */

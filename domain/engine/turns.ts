@@ -6,11 +6,13 @@ import type { Playback } from '../records/playback';
 import { byId, showIndex } from '../show/show-index';
 import { releasedShare } from './after-release';
 import { priorityRank } from './attributes';
-import { begins, followsClock, phaseOf } from './cue-list-phase';
+import { begins, followsClock, phaseOf, releasedList } from './cue-list-phase';
 import { longestFadeIn } from './fade-times';
 import { gatherPlaybackEffects } from './gather/effect-runs';
+import { leadingTime } from './leading';
 import { effectOrder, isCueListPlayback, playbackCue, playbackLevel, raisingExecutor } from './playbacks';
 import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
+import { releaseRemainder } from './release';
 import { beginningStep } from './step-change';
 import { effectsAbove } from './under-effects';
 
@@ -100,7 +102,25 @@ function findTurns(inputs: Inputs, tracking: PlaybackTracking<unknown>): Turn[] 
   return [
     ...playbacks.map((playback) => playbackTurn(inputs, tracking, playback)),
     ...cueLists.map((cueList) => cueListTurn(inputs, tracking, cueList, holders.get(cueList.id) ?? [])),
-  ].filter((turn) => turn !== undefined && takesTime(turn)) as Turn[];
+  ]
+    .flatMap((turn) => (turn ? leadToRelease(inputs, tracking, turn) : []))
+    .filter(takesTime);
+}
+
+/**
+ * A cut, or a fader that comes down to 0, asks for what stays, not for what a list on its way out has shown beneath it. Where
+ * only such a list is left, heads and colours go over to it in the rest of its time.
+ */
+function leadToRelease({ show, time }: Inputs, { cueLists }: PlaybackTracking<unknown>, turn: Turn): Turn {
+  if (!turn.fadesOut || takesTime(turn)) return turn;
+  const left = show.cueLists.map((cueList) => {
+    const released = releasedList(cueList, time, cueLists.get(cueList.id));
+    return released ? (released.releaseState?.duration ?? 0) * releaseRemainder(released, time) : 0;
+  });
+  const longest = Math.max(0, ...left);
+  if (longest === 0) return turn;
+  const timing = resolveTiming({ fadeOutTime: Math.max(leadingTime, longest) }, 0, 0);
+  return { ...turn, timing, endsEffects: false, yields: true, keepsLight: true };
 }
 
 /** Whoever asks for a cut gets it. */

@@ -100,10 +100,10 @@ export function takesPart(
   if (gate && layer.open[gate[place] as number] === 0) return false;
   if (layer.presets && isPreset(plan, layer.presets, at)) return false;
   if (floor && (floor[at] as number) > layer.rank) return false;
-  // A lamp travels only to something.
-  if (layer.travels) return givers !== undefined && givers[at] !== 0;
   const flag = plan.flags[at] as number;
   if (layer.yields && !(flag & intensity) && givers && (givers[at] as number) & staying) return false;
+  // A lamp travels only to something.
+  if (layer.travels) return givers !== undefined && givers[at] !== 0;
   return !layer.falling || givesLight(flag) || (flag & shutter) !== 0;
 }
 

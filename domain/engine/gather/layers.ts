@@ -45,7 +45,7 @@ export type LayerContent<Values> =
   | { kind: 'referenced-cue'; cue: Cue }
   | { kind: 'referenced-step'; cueList: CueList; stepIndex: number }
   /** Where lit lamps travel from. */
-  | { kind: 'travel'; from: Values; progress: number }
+  | { kind: 'travel'; from: Values; progress: number; yields: boolean }
   | {
       kind: 'release';
       cueList: CueList;
@@ -362,7 +362,8 @@ function gatherTravel<Values>(
     bringsEffects: travel.bringsEffects,
     endsEffects: travel.endsEffects,
   };
-  add(gathered, role, { kind: 'travel', from: travel.from, progress: travelled(travel, time) });
+  const { from, yields = false } = travel;
+  add(gathered, role, { kind: 'travel', from, yields, progress: travelled(travel, time) });
 }
 
 function noteCueList<Values>(
@@ -389,7 +390,7 @@ function add<Values>(
     valueSource,
     valueGenerator: isReferenced(content) ? 'Playback reference' : 'Cue',
     blocksLower: isReleased,
-    yields: isReleased || content.kind === 'dropped',
+    yields: isReleased || content.kind === 'dropped' || (content.kind === 'travel' && content.yields),
     ...role,
   };
   gathered.layers.push(layer);
