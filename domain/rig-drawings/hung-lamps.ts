@@ -8,7 +8,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { activePlacements } from '../stage/shown-layout';
 import { heightOverFloor, highestStand } from '../stage/stands';
-import { isRigging, steelOfLocation, wayOnPlan } from '../stage/steel';
+import { isRigging, lampReach, steelOfLocation, wayOnPlan } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 import { type Truss, trussOfLamps, waysFromTruss } from './drop-pipes';
 import { type Fronts, frontsOfLamps, type Way } from './fronts';
@@ -28,9 +28,6 @@ import { type PlacedShow, placeFixtures } from './placed-fixtures';
 import { drawingFixtures } from './visibility';
 
 // Where the lamps of a position hang on it, and which are not there yet.
-
-/** Metres from a truss, boom or floor to lamps that may still hang or stand on it. */
-const reach = 1;
 
 /** The lamps of a position. */
 export interface HungLamps {
@@ -91,7 +88,7 @@ export function chordsWherePlaced(show: PlacedShow, ids: ReadonlySet<string>): M
     const { aligned, chords, elsewhere } = findLamps(show, truss, anew);
     return aligned.flatMap(({ fixture: { id }, world }) => {
       const chord = ids.has(id) && !elsewhere.has(id) ? chords.get(id) : undefined;
-      return chord && Math.abs(depthOnTruss(world, truss, aligned)) <= reach ? [[id, chord] as const] : [];
+      return chord && Math.abs(depthOnTruss(world, truss, aligned)) <= lampReach ? [[id, chord] as const] : [];
     });
   });
   return new Map(found);
@@ -173,16 +170,16 @@ function lampsLeftBehind(
   if (!isTruss && !isBoom(position)) {
     // Plans may have several towers or trusses there.
     const steel = steelOfLocation(show, position);
-    const isOnSteel = (lamp: PlacedFixture['world']) => steel.some((piece) => wayOnPlan(piece, lamp) < reach);
+    const isOnSteel = (lamp: PlacedFixture['world']) => steel.some((piece) => wayOnPlan(piece, lamp) < lampReach);
     const hanging = placed.filter(({ world }) => !standsOnSomething(show, world) && !isOnSteel(world));
     return new Set(hanging.map(({ fixture }) => fixture.id));
   }
   const [truss] = isTruss ? measuredFrom(show, position) : [];
   const half = isTruss ? lengthMeters / 2 : 0;
-  const depth = reach + (layoutType === 'straight-truss' ? 0 : half);
+  const depth = lampReach + (layoutType === 'straight-truss' ? 0 : half);
   const aligned = alignFixturesToPosition(geometry, placed);
   const aside = aligned.filter(({ world }) => Math.abs(world.z - geometry.centreZ) > depth);
-  const beyond = aligned.filter(({ world }) => Math.abs(world.x - geometry.centreX) > reach + half);
+  const beyond = aligned.filter(({ world }) => Math.abs(world.x - geometry.centreX) > lampReach + half);
   const below = placed.filter(({ world: { x, elevation: y, z } }) => {
     return truss && y < 0.5 && sceneObjectLocalPoint(truss, { x, y, z }).y < -2;
   });
@@ -197,12 +194,12 @@ function standsOnSomething(
   { sceneObjects }: Pick<Show, 'sceneObjects'>,
   { x, z, elevation }: PlacedFixture['world'],
 ): boolean {
-  if (elevation <= reach || heightOverFloor(sceneObjects, { x, y: elevation, z }) <= highestStand) return true;
+  if (elevation <= lampReach || heightOverFloor(sceneObjects, { x, y: elevation, z }) <= highestStand) return true;
   return sceneObjects.some((object) => {
     if (isRigging(object)) return false;
     const { minX, maxX, maxY, minZ, maxZ } = sceneObjectWorldBounds(object);
     if (x < minX || x > maxX || z < minZ || z > maxZ) return false;
-    return Math.abs(elevation - maxY) <= reach || (object.kind === 'stage' && maxY > elevation);
+    return Math.abs(elevation - maxY) <= lampReach || (object.kind === 'stage' && maxY > elevation);
   });
 }
 

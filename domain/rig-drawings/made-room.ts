@@ -5,7 +5,7 @@ import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { layoutPlacements, trimHeightOf } from '../stage/layouts';
 import { fixturePosition3D, isFar } from '../stage/placement';
-import { shownLayout } from '../stage/shown-layout';
+import { activePlacements, shownLayout } from '../stage/shown-layout';
 import { isDrawn } from './visibility';
 
 /**
@@ -20,7 +20,10 @@ export function describeMadeRoom(before: Show, show: Show): string {
   const joined = placesOf(show.fixtures.filter(joins));
   const changed = placesOf(show.fixtures.filter((lamp) => joins(lamp) || isRenumbered(lamp)));
   if (!isAnyDrawn(show) || changed.size === 0) return '';
-  const moved = movedLamps(before, show).filter((lamp) => changed.has(lamp.locationId ?? '') && !joins(lamp));
+  // Those that somebody has placed stay.
+  const placed = activePlacements(show);
+  const isMoved = (lamp: Fixture) => changed.has(lamp.locationId ?? '') && !joins(lamp) && !ownValue(placed, lamp.id);
+  const moved = movedLamps(before, show).filter(isMoved);
   const [place, ...others] = new Set(moved.map(({ locationId }) => locationId));
   if (!place) return '';
   const where = others.length > 0 ? `${others.length + 1} locations` : byId(show.patchLocations).get(place)?.name;
@@ -28,7 +31,7 @@ export function describeMadeRoom(before: Show, show: Show): string {
   return `${counted(moved.length, 'fixture')} at ${where} moved${why}${printAgain}`;
 }
 
-/** Lamps that hang elsewhere since what they hung on is gone. */
+/** Lamps that hang elsewhere since what they hung on is gone, or since their location hangs on something else. */
 export function describeRehung(before: Show, show: Show): string {
   const { length } = movedLamps(before, show);
   if (length === 0) return '';
@@ -39,14 +42,13 @@ const printAgain = ': print the drawings again';
 
 const isAnyDrawn = ({ rigDrawings }: Show) => rigDrawings.sheets.some(isDrawn);
 
-/** Those that somebody has placed stay. */
 function movedLamps(before: Show, show: Show): Fixture[] {
   const [formerLayout, layout] = [shownLayout(before), shownLayout(show)];
   if (!formerLayout || !layout) return [];
   const [was, is] = [layoutPlacements(before, formerLayout), layoutPlacements(show, layout)];
   return show.fixtures.filter((lamp) => {
     const [from, to] = [was[lamp.id], is[lamp.id]];
-    if (ownValue(layout.fixtures, lamp.id) || !from || !to) return false;
+    if (!from || !to) return false;
     return isFar(fixturePosition3D(from, trimHeightOf(before, lamp)), fixturePosition3D(to, trimHeightOf(show, lamp)));
   });
 }

@@ -137,6 +137,23 @@ describe('a location and the truss that it hangs on', () => {
     }
   });
 
+  it('leaves fixtures as they hang that somebody has placed there, in each layout', () => {
+    const before = rig();
+    const hung = { x: 35, y: 51, elevation: -0.1, rotation: 40 };
+    const far = { x: 35, y: 90, elevation: -0.1, rotation: 40 };
+    const placed = [{ f1: hung, f2: far }, { f1: { ...hung, elevation: 4 } }];
+    const visualiserLayouts = before.visualiserLayouts.map((layout, index) => ({
+      ...layout,
+      fixtures: placed[index] ?? {},
+    }));
+    const id = before.patchLocations[0]?.id ?? '';
+    const edit = updatePatchLocation({ ...before, visualiserLayouts }, id, { sceneObjectId: 'own' });
+    const [one, two] = carryOut({ ...before, visualiserLayouts }, edit).visualiserLayouts;
+    expect(one?.fixtures).toMatchObject({ f1: hung, f2: { position3D: { x: 0 } }, f3: { position3D: { x: 6 } } });
+    // Over the truss, and not on it.
+    expect(two?.fixtures.f1).toMatchObject({ rotation: 0, position3D: { x: -6 } });
+  });
+
   it.each<[string, Vector3, number, number, number[][]]>([
     [
       'across',

@@ -1,12 +1,15 @@
 import { clampInteger, clampNumber, toNumber } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
 import { nextName } from '../core/text';
 import type { PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
 import type { ShowEdit } from '../show/show-edit';
 import { placeLocationFromSceneObject } from './location-objects';
 import { createPatchLocation, isPatchLocationLayoutType } from './locations';
-import { hangsByPlan, lengthToTake } from './planned-steel';
+import { hangsByPlan, lengthToTake, piecesFromPlan } from './planned-steel';
 import { autoPositionFixturesOnLocations } from './positioning';
+import { lampsOnObject } from './steel';
 import {
   ensureTrussSceneObject,
   isTrussLayoutType,
@@ -55,6 +58,10 @@ export function updatePatchLocation(show: Show, locationId: string, change: Patc
   const { length, status } = typed === undefined ? {} : lengthToTake(show, former, typed);
   if (status && length === former.lengthMeters && Object.keys(change).length === 1) return { status };
   const next = { ...former, sceneObjectId };
+  // Linked to it, the location would lie as that one piece does.
+  if (change.sceneObjectId && piecesFromPlan(show, former).some(({ id }) => id === sceneObjectId)) {
+    return { status: `"Not linked" keeps ${former.name} on its steel in the plan` };
+  }
   const isPlanned = hangsByPlan(show, next);
   // Steel of a plan that somebody chooses gives its length.
   const ownLength = change.sceneObjectId ? lengthToTake(show, next, length ?? former.lengthMeters).length : length;
@@ -85,7 +92,7 @@ function changeLocation(
     location.sceneObjectId = sceneObjectId || undefined;
     if (placeLocationFromSceneObject(show, location)) {
       syncLocationFromTruss(show, location);
-      autoPositionFixturesOnLocations(show, [location.id], 'fixture-number', true);
+      hangOnLinkedObject(show, snapshot(location));
     }
   }
   if (layoutType !== undefined && !isTrussLayoutType(location.layoutType)) removeLocationTruss(show, location);
@@ -94,6 +101,20 @@ function changeLocation(
   if (!isLinked && !isPlanned) ensureTrussSceneObject(show, location);
   // An object that has just been chosen gives its length, and takes none.
   if (!sceneObjectId) syncTrussFromLocation(show, location);
+}
+
+/** Spreads fixtures along it in every layout, but for those that somebody has placed there. */
+function hangOnLinkedObject(show: Show, location: PatchLocation): void {
+  const object = snapshot(show.sceneObjects.find(({ id }) => id === location.sceneObjectId));
+  const lamps = snapshot(show.fixtures).filter(({ locationId }) => locationId === location.id);
+  const former = show.visualiserLayouts.map(({ fixtures }) => snapshot(fixtures));
+  autoPositionFixturesOnLocations(show, [location.id], 'fixture-number', true);
+  for (const [index, layout] of show.visualiserLayouts.entries()) {
+    const placements = former[index] ?? {};
+    for (const { id } of object ? lampsOnObject(object, location, lamps, placements) : []) {
+      layout.fixtures[id] = placements[id] as VisualiserLayoutPosition;
+    }
+  }
 }
 
 /** Spreads the fixtures of locations (all, when none are named) along them in the active layout. */

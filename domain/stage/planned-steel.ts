@@ -10,11 +10,14 @@ import { isDrawnInPlan, isFloorLayoutType, isTrussLayoutType } from './trusses';
 
 // Steel that came with a plan hangs as it was drawn, whatever somebody types for its location.
 
+export const piecesFromPlan = ({ sceneObjects }: Pick<Show, 'sceneObjects'>, location: PatchLocation): SceneObject[] =>
+  sceneObjects.filter((object) => isSteel(object) && object.locationId === location.id);
+
 /** What is the location's without doubt, also when its length is wrong. */
 function steelFromPlan(show: Show, location: PatchLocation): SceneObject[] {
   const linked = byId(show.sceneObjects).get(location.sceneObjectId ?? '');
   if (linked) return isSteel(linked) && isDrawnInPlan(linked) ? [linked] : [];
-  return show.sceneObjects.filter((object) => isSteel(object) && object.locationId === location.id);
+  return piecesFromPlan(show, location);
 }
 
 /** Whether only the lamps of a plan tell how long a truss is, and how high it hangs. */

@@ -187,6 +187,29 @@ export function placesOf(
   });
 }
 
+/** Metres from a truss, boom or floor to lamps that may still hang or stand on it. */
+export const lampReach = 1;
+
+/**
+ * Those of a location's lamps that somebody has placed on a thing. Some may hang on drop pipes, but where most are at
+ * another height it is only above or below them.
+ */
+export function lampsOnObject(
+  object: SceneObject,
+  location: PatchLocation,
+  lamps: readonly Fixture[],
+  placements: Readonly<Record<string, VisualiserLayoutPosition>>,
+): readonly Fixture[] {
+  const reach = lampReach + Math.min(...(sidesFromAbove(object) ?? [0])) / 2;
+  const near = lamps.filter((lamp) =>
+    placesOf([lamp], placements, location).some((at) => wayOnPlan(object, at) < reach),
+  );
+  const { minY, maxY } = sceneObjectWorldBounds(object);
+  const heights = placesOf(near, placements, location).map(({ y }) => y);
+  const height = medianOrDefault(heights, minY);
+  return height > minY - tolerance.above && height < maxY + tolerance.above ? near : [];
+}
+
 /** The steel that is near most of these lamps: one that was only given to the position may still stand elsewhere. */
 export function steelOverLamps(
   show: Pick<Show, 'sceneObjects' | 'patchLocations'>,

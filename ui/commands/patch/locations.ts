@@ -1,7 +1,12 @@
+import { produce } from 'immer';
+import { layPositionsAnew } from '../../../domain/mvr/positions';
+import type { Show } from '../../../domain/records/show';
+import { describeRehung } from '../../../domain/rig-drawings/made-room';
 import * as locations from '../../../domain/stage/edit-locations';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { carryOut } from '../carry-out';
+import { rehanging } from '../visualiser/move';
 import { patchForm } from './patch-form';
 
 // Where fixtures hang and stand.
@@ -14,7 +19,32 @@ export function addPatchLocation(app: App): void {
 }
 
 export function updatePatchLocation(app: App, locationId: string, change: locations.PatchLocationChange): void {
-  carryOut(app, locations.updatePatchLocation(app.show.getState().show, locationId, change));
+  const { show } = app.show.getState();
+  const edit = locations.updatePatchLocation(show, locationId, change);
+  if (change.sceneObjectId === undefined || !edit.apply) {
+    carryOut(app, edit);
+    return;
+  }
+  carryOut(app, { ...edit, apply: linking(show, locationId, edit.apply) });
+  const rehung = describeRehung(show, app.show.getState().show);
+  if (rehung) app.status.say(rehung);
+}
+
+/** Without a link a location lies as its steel in the plan does. Lamps stay on their side of a truss that has its front elsewhere. */
+function linking(show: Show, locationId: string, apply: (show: Show) => void): (show: Show) => void {
+  const link = (draft: Show) => {
+    apply(draft);
+    layPositionsAnew(
+      draft,
+      show.sceneObjects.filter((object) => object.locationId === locationId),
+    );
+  };
+  const onChords = show.fixtures.filter((lamp) => lamp.locationId === locationId && lamp.trussChord);
+  const rehang = rehanging(produce(show, link), new Set(onChords.map(({ id }) => id)));
+  return (draft) => {
+    link(draft);
+    rehang(draft);
+  };
 }
 
 /** Places the fixtures of one location, or of all, evenly along it. */

@@ -261,6 +261,15 @@ it('keeps the steel of a plan as it was drawn, whatever somebody types for its l
     expect(byId(showNow().patchLocations).get(id)).toMatchObject({ name, lengthMeters: length });
     expect(shapes()).toEqual(drawn);
   }
+  const said = () => app.status.store.getState().text;
+  const [own = ''] = showNow().sceneObjects.map(({ id }) => id);
+  updatePatchLocation(app, pieces, { sceneObjectId: own });
+  expect(said()).toBe('"Not linked" keeps Pieces on its steel in the plan');
+  const laid = byId(showNow().patchLocations).get(pieces);
+  updatePatchLocation(app, pieces, { sceneObjectId: showNow().sceneObjects[2]?.id ?? '' });
+  expect(said()).toBe('2 fixtures hang elsewhere now');
+  updatePatchLocation(app, pieces, { sceneObjectId: '' });
+  expect(byId(showNow().patchLocations).get(pieces)).toEqual(laid);
   // What no plan has drawn stays where its lamps hang, as long as somebody says.
   updatePatchLocation(app, bare, { name: 'Catwalk', lengthMeters: 12 });
   expect(byId(showNow().patchLocations).get(bare)).toMatchObject({ name: 'Catwalk', lengthMeters: 12 });
