@@ -2,19 +2,21 @@ import { isSameData, withFields } from '../core/identity';
 import { isRecord } from '../core/maps';
 import { normaliseArchivePath } from '../core/paths';
 import { snapshot } from '../core/snapshot';
-import type { Steps } from '../core/steps';
+import { finish, type Steps } from '../core/steps';
 import { freeName } from '../core/text';
 import { childElements, parseXml, writeXml } from '../core/xml';
 import { normalisePowerSources } from '../power/sources';
 import type { MvrScene, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { normaliseRigDrawings } from '../rig-drawings/drawings';
+import type { PlacedShow } from '../rig-drawings/placed-fixtures';
 import { byId } from '../show/show-index';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../stage/location-objects';
 import { followPieces, type HungRig, hungRig } from '../stage/move-objects';
 import { hasChosenKind } from '../stage/objects';
+import { activePlacements } from '../stage/shown-layout';
 import { locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
-import { type PlacedRig, placeMvrFixtures, rigAsItHangs } from './place-fixtures';
+import { hangOnChords, type PlacedRig, placeMvrFixtures, rigAsItHangs } from './place-fixtures';
 import { addPositions, layPositionsAnew, steelOnLocations } from './positions';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid, identityOf, powerLayerUuid } from './uuid';
@@ -91,6 +93,30 @@ export function* addMvrGeometry(show: Show, given: ImportedRig): Steps<void> {
   layPositionsAnew(show, objects);
   yield;
   yield* placeMvrFixtures(show, { ...rig, createMissing: false }, formerLamps);
+}
+
+/**
+ * Somebody has said what things of the plan are since the show was as `former`. Positions whose lamps hang on steel among
+ * them know it as after an import, and no lamp moves. Changes the show.
+ */
+export function takeChosenSteel(show: Show, former: PlacedShow): void {
+  const [scene, before] = [snapshot(show.mvrScene), snapshot(show.sceneObjects)];
+  if (!scene) return;
+  const plan = { scene, showObjects: before, fixtures: scene.nodes.filter(({ tagName }) => tagName === 'Fixture') };
+  // What has a position stays there, wherever the crew has moved it.
+  const objects = steelOnLocations(plan, snapshot(show.patchLocations)).map((object, index) =>
+    before[index]?.locationId ? before[index] : object,
+  );
+  const found = objects.filter((object, index) => object !== before[index]);
+  if (found.length === 0) return;
+  show.sceneObjects = objects;
+  const owners = new Set(found.map(({ locationId }) => locationId));
+  const known = new Set(former.patchLocations.filter(({ id }) => owners.has(id)).map(identityOf));
+  const positions = scene.positions.filter((position) => known.has(identityOf(position)));
+  addPositions(show, { ...plan, scene: { ...scene, positions } });
+  layPositionsAnew(show, found);
+  const lamps = former.fixtures.filter(({ locationId }) => owners.has(locationId));
+  finish(hangOnChords(show, new Set(lamps.map(({ id }) => id)), former, activePlacements(former)));
 }
 
 /** The console writes that layer for others. Here it would only be an empty one, unless somebody has put things there. */

@@ -197,7 +197,7 @@ const sameSpot = 0.01;
  * Lamps know the chord on which the plan has hung them. One that hangs where it hung keeps what somebody has said of it,
  * and only that: its truss may have come since, or lie elsewhere. None moves by it. Changes the show.
  */
-function* hangOnChords(
+export function* hangOnChords(
   show: Show,
   placed: ReadonlySet<string>,
   former: PlacedShow,

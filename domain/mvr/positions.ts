@@ -19,7 +19,8 @@ import { hoistsOf, ringOf, steelOf } from './position-steel';
 import type { MvrFixture, MvrImportResult } from './records';
 import { deterministicMvrUuid, identityOf } from './uuid';
 
-type Plan = Pick<MvrImportResult, 'scene' | 'fixtures' | 'showObjects'>;
+type Lamp = Pick<MvrFixture, 'positionId' | 'matrix'>;
+type Plan = Pick<MvrImportResult, 'scene' | 'showObjects'> & { fixtures: readonly Lamp[] };
 
 /**
  * The positions of a plan that the show doesn't know become locations of it. One that it knows as a truss, and that is a
@@ -187,7 +188,7 @@ const isTrussOfPlan = (location: PatchLocation | undefined, steel: readonly Scen
 function shapeOf(
   uuid: string,
   name: string,
-  lamps: readonly MvrFixture[],
+  lamps: readonly Lamp[],
   { showObjects }: Pick<Plan, 'showObjects'>,
 ): Shape {
   const isOwnTruss = ({ properties }: SceneObject) => {
@@ -224,7 +225,7 @@ function areScattered(lamps: readonly Vector3[]): boolean {
 }
 
 /** Whether lamps hang above rather than beside one another. */
-function areStacked(lamps: readonly MvrFixture[]): boolean {
+function areStacked(lamps: readonly Lamp[]): boolean {
   const reach = (axis: number) => {
     const places = lamps.map(({ matrix }) => matrix[axis] ?? 0);
     return Math.max(...places) - Math.min(...places);

@@ -1,11 +1,13 @@
 import { createId } from '../../../domain/core/ids';
 import { snapshot } from '../../../domain/core/snapshot';
 import { counted, nextName } from '../../../domain/core/text';
-import type { SceneObject } from '../../../domain/records/scene';
+import { takeChosenSteel } from '../../../domain/mvr/apply';
+import type { SceneObject, SceneObjectKind } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
 import { describeRehung } from '../../../domain/rig-drawings/made-room';
 import { type Axis, nearestSceneObject, setSceneObjectRotationAxis } from '../../../domain/stage/edit-objects';
 import { type Followers, followingObjects, turningPoints } from '../../../domain/stage/move-objects';
+import { isRigging } from '../../../domain/stage/steel';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { selectSceneObjects } from '../visualiser/selection';
@@ -57,6 +59,19 @@ export function editSelectedSceneObjects(app: App, change: ObjectChange, label =
   const { objects } = currentSelection(app);
   const free = idsOf(objects.filter(({ locked }) => !locked));
   if (objects.length > 0) applySceneChange(app, (show) => changeObjects(show, free, change), label, free);
+}
+
+/** Some offices draw a truss as any other thing: the position on it knows it as soon as somebody says so. */
+export function setSceneObjectKind(app: App, kind: SceneObjectKind): void {
+  const { show: former } = app.show.getState();
+  const free = idsOf(currentSelection(app).objects.filter(({ locked }) => !locked));
+  const change = (show: Show) => {
+    changeObjects(show, free, (object) => {
+      object.kind = kind;
+    });
+    if (isRigging({ kind })) takeChosenSteel(show, former);
+  };
+  applySceneChange(app, change, 'Edit scene object', free);
 }
 
 /** Degrees. Whoever turns a piece of a truss turns the truss. */

@@ -5,6 +5,7 @@ import { at, model, testFixtureType, testLayer, testMvr } from '../../../domain/
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import type { Fixture } from '../../../domain/records/patch';
 import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
+import { buildPositionSheet } from '../../../domain/rig-drawings/position-plan';
 import { buildWholeRigPlanSheet } from '../../../domain/rig-drawings/whole-rig';
 import { byId } from '../../../domain/show/show-index';
 import { normaliseShow } from '../../../domain/show-file/normalise';
@@ -17,7 +18,7 @@ import { createTestApp, createTestPage, editShow } from '../../app/testing';
 import { updatePatchLocation } from '../patch/locations';
 import { changeRigPositionType, renameRigPosition, resizeRigPosition } from '../rig-drawings/positions';
 import { selectSceneObjects } from '../visualiser/selection';
-import { editSelectedSceneObjects } from './edit';
+import { editSelectedSceneObjects, setSceneObjectKind } from './edit';
 import { exportMvrPackage } from './export-mvr';
 import { importMvrIntoShow } from './import-mvr';
 
@@ -274,6 +275,36 @@ it('keeps the steel of a plan as it was drawn, whatever somebody types for its l
   updatePatchLocation(app, bare, { name: 'Catwalk', lengthMeters: 12 });
   expect(byId(showNow().patchLocations).get(bare)).toMatchObject({ name: 'Catwalk', lengthMeters: 12 });
   expect(shapes()).toEqual(drawn);
+});
+
+it('measures from a truss that its office has drawn as any other thing, as soon as somebody says what it is', async () => {
+  const app = createTestApp();
+  const size = at(0, 0, 0, '{4,0,0}{0,0.3,0}{0,0,0.3}');
+  const pieces = [-1000, 3000].map(
+    (x) =>
+      `<SceneObject uuid="s${x}" name="Profile">${at(x, 100, 6200)}<Geometries>${model('truss.glb', size)}</Geometries></SceneObject>`,
+  );
+  const lamps = [0, 1000, 2500].map(
+    (x) => `<Fixture uuid="l${x}" name="Key">${at(x, 0, 6000)}<Position>p</Position></Fixture>`,
+  );
+  const plan = testMvr({ aux: '<Position uuid="p" name="Back"/>', layers: testLayer([...pieces, ...lamps].join('')) });
+  await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  const showNow = () => app.show.getState().show;
+  const isAssumed = () =>
+    showNow().patchLocations.some((position) => buildPositionSheet(showNow(), position).svg.includes('assumed'));
+  const { visualiserLayout } = showNow();
+  expect([showNow().patchLocations[0]?.lengthMeters, isAssumed()]).toEqual([3.5, true]);
+  app.clock.advance(5000);
+  selectSceneObjects(
+    app,
+    showNow().sceneObjects.map(({ id }) => id),
+  );
+  setSceneObjectKind(app, 'truss');
+  expect([showNow().patchLocations[0]?.lengthMeters, isAssumed()]).toEqual([8, false]);
+  expect(showNow().visualiserLayout).toEqual(visualiserLayout);
+  expect(showNow().fixtures.map(({ trussChord }) => trussChord)).toEqual(['front', 'front', 'front']);
+  undoShow(app);
+  expect(isAssumed()).toBe(true);
 });
 
 it('takes a truss in pieces as one without lamps too, under another one, and where the next plan has it', async () => {

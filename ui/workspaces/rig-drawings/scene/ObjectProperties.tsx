@@ -9,6 +9,7 @@ import {
   deleteSelectedSceneObjects,
   duplicateSelectedSceneObjects,
   editSelectedSceneObjects,
+  setSceneObjectKind,
   toggleSelectedLocks,
 } from '../../../commands/scene/edit';
 import { primarySceneObject, sceneEditor, selectedSceneObjects } from '../../../commands/scene/editor';
@@ -94,7 +95,7 @@ function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
               value={kind}
               disabled={disabled}
               options={sceneObjectKinds.map((value) => ({ value, label: sceneObjectKindLabel(value) }))}
-              onCommit={(value) => set({ kind: value })}
+              onCommit={(value) => setSceneObjectKind(app, value)}
             />
           </Field>
           <Field label="Parent">
