@@ -59,6 +59,14 @@ describe('stale sheets', () => {
     expect(undone.rigDrawings.sheets.some((entry) => entry.stale)).toBe(false);
   });
 
+  it('leave those of other positions alone when an exchange puts the lamps of the show in order', () => {
+    const lamps = [2, 1].map((number) => testFixture(`f${number}`, { fixtureNumber: number, locationId: 'front' }));
+    const [listed, inOrder] = [lamps, lamps.toReversed()].map((fixtures) =>
+      rigSheetFingerprint({ ...drawnShow(), fixtures }, 'front'),
+    );
+    expect(listed).toBe(inOrder);
+  });
+
   const renamed = (show: Show) => ({ ...(show.fixtures[0] as Show['fixtures'][number]), model: 'New' });
   const withStage = (show: Show) => [...show.sceneObjects, ...normaliseSceneObjects([{ id: 'stage', kind: 'stage' }])];
   const hidden = (show: Show) => ({ ...(show.sceneObjects[0] as Show['sceneObjects'][number]), visible: false });

@@ -80,10 +80,13 @@ export function rigSheetFingerprint(show: RigShow, positionId: string): string {
   const wholeRig = isWholeRigId(positionId);
   const placements = activePlacements(show);
   const position = show.patchLocations.find((location) => location.id === positionId);
+  const fixtures = drawingFixtures(show, wholeRig ? undefined : positionId);
+  // An exchange puts all lamps of the show in order. Only those without a location and a place stand by their order.
+  const lamps = wholeRig ? fixtures : fixtures.toSorted((a, b) => a.fixtureNumber - b.fixtureNumber);
   const settings = { ...show.rigDrawings.settings, sceneVisibility: resolveSheetSceneVisibility(show, positionId) };
   const marks = [
     rendererVersion,
-    ...drawingFixtures(show, wholeRig ? undefined : positionId).map((fixture) => {
+    ...lamps.map((fixture) => {
       const placement = ownValue(placements, fixture.id);
       return `${fixtureMark(fixture)}:${placement ? placementMark(placement) : ''}`;
     }),
