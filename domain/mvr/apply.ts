@@ -1,12 +1,13 @@
 import { isSameData, withFields } from '../core/identity';
-import { isRecord } from '../core/maps';
+import { isRecord, ownValue } from '../core/maps';
+import { turnedMatrix } from '../core/matrix';
 import { normaliseArchivePath } from '../core/paths';
 import { snapshot } from '../core/snapshot';
 import { finish, type Steps } from '../core/steps';
 import { freeName } from '../core/text';
 import { childElements, parseXml, writeXml } from '../core/xml';
 import { normalisePowerSources } from '../power/sources';
-import type { MvrScene, SceneObject } from '../records/scene';
+import type { MvrNode, MvrScene, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { normaliseRigDrawings } from '../rig-drawings/drawings';
 import type { PlacedShow } from '../rig-drawings/placed-fixtures';
@@ -14,8 +15,9 @@ import { byId } from '../show/show-index';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../stage/location-objects';
 import { followPieces, type HungRig, hungRig } from '../stage/move-objects';
 import { hasChosenKind } from '../stage/objects';
+import { fixturePosition3D } from '../stage/placement';
 import { activePlacements } from '../stage/shown-layout';
-import { locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
+import { defaultTrimHeight, locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
 import { hangOnChords, type PlacedRig, placeMvrFixtures, rigAsItHangs } from './place-fixtures';
 import { addPositions, layPositionsAnew, steelOnLocations } from './positions';
 import type { MvrImportResult } from './records';
@@ -100,9 +102,18 @@ export function* addMvrGeometry(show: Show, given: ImportedRig): Steps<void> {
  * them know it as after an import, and no lamp moves. Changes the show.
  */
 export function takeChosenSteel(show: Show, former: PlacedShow): void {
-  const [scene, before] = [snapshot(show.mvrScene), snapshot(show.sceneObjects)];
-  if (!scene) return;
-  const plan = { scene, showObjects: before, fixtures: scene.nodes.filter(({ tagName }) => tagName === 'Fixture') };
+  const [drawn, before] = [snapshot(show.mvrScene), snapshot(show.sceneObjects)];
+  if (!drawn) return;
+  const [locations, places] = [byId(former.patchLocations), activePlacements(former)];
+  // The crew may have hung them elsewhere since the plan came.
+  const fixtures = former.fixtures.flatMap(({ id, name, locationId = '' }): MvrNode[] => {
+    const [location, place] = [locations.get(locationId), ownValue(places, id)];
+    if (!location || !place) return [];
+    const matrix = turnedMatrix(fixturePosition3D(place, defaultTrimHeight(location.layoutType)), 0);
+    return [{ id, name, tagName: 'Fixture', positionId: location.mvrUuid ?? location.id, matrix }];
+  });
+  const scene = { ...drawn, nodes: [...drawn.nodes.filter(({ tagName }) => tagName !== 'Fixture'), ...fixtures] };
+  const plan = { scene, showObjects: before, fixtures };
   // What has a position stays there, wherever the crew has moved it.
   const objects = steelOnLocations(plan, snapshot(show.patchLocations)).map((object, index) =>
     before[index]?.locationId ? before[index] : object,

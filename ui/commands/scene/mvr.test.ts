@@ -292,8 +292,15 @@ it('measures from a truss that its office has drawn as any other thing, as soon 
   const showNow = () => app.show.getState().show;
   const isAssumed = () =>
     showNow().patchLocations.some((position) => buildPositionSheet(showNow(), position).svg.includes('assumed'));
-  const { visualiserLayout } = showNow();
   expect([showNow().patchLocations[0]?.lengthMeters, isAssumed()]).toEqual([3.5, true]);
+  // The crew flies it lower.
+  editShow(app, (show) => {
+    for (const object of show.sceneObjects) object.matrix[13] = 4.2;
+    for (const place of Object.values(show.visualiserLayouts[0]?.fixtures ?? {})) {
+      Object.assign(place, { elevation: 4, position3D: { ...place.position3D, y: 4 } });
+    }
+  });
+  const { visualiserLayout } = showNow();
   app.clock.advance(5000);
   selectSceneObjects(
     app,
