@@ -85,6 +85,8 @@ export function stepEffects(
   const common = wholeFade(step);
   const wayOf = (own = common) => followFade(own, elapsedMs);
   const wayOut = (each: ShownEffect) => wayOf(each.leaves ? each.fade : undefined);
+  // Until the next look is seen.
+  const keepsHeads = (each: ShownEffect) => (each.keepsHeads || !each.leaves) && wayOut(each).arrived <= leastLevel;
   const leftOf = (each: ShownEffect) => each.level * (1 - wayOut(each).arrived);
   const sum = (levels: readonly number[]) => levels.reduce((all, level) => all + level, 0);
   // Nearly always everything is there.
@@ -103,7 +105,10 @@ export function stepEffects(
   });
   const leaving = before.filter((each) => leftOf(each) > leastLevel);
   return [
-    ...leaving.map((each) => ({ ...each, level: leftOf(each), fade: wayOut(each).fade, leaves: true })),
+    ...leaving.map((each) => ({
+      ...each,
+      ...{ level: leftOf(each), fade: wayOut(each).fade, leaves: true, keepsHeads: keepsHeads(each) },
+    })),
     ...present,
   ];
 }

@@ -390,6 +390,37 @@ describe('effects in the output', () => {
       desk.change({ cueLists });
     };
 
+    it.each<[string, Record<string, number>, true | undefined, number | undefined]>([
+      ['swing on where that leaves them alone', {}, undefined, undefined],
+      ['swing on until it ends that', {}, true, 1.5],
+      ['swing on until it moves them', { pan: 80 }, undefined, 1.5],
+    ])('let heads wait for the delay of a cue, also of the one after it: they %s', (_, place, cueOnly, expected) => {
+      const next = { dimmer: 100, ...place };
+      const [desk, undisturbed] = [1, 2].map(() => {
+        const swing = effect('pan-tilt-circle', ['f1']);
+        const opened = openDesk('spot', [
+          [{ dimmer: 100, pan: 40 }, [swing], cueOnly],
+          [next, []],
+          [next, []],
+        ]);
+        const steps = opened.show.cueLists[0]?.steps.map((each, at) => ({ ...each, delayTime: at && 1 }));
+        opened.changeCueList('list', { steps });
+        move(opened, goCueList);
+        opened.run(3);
+        return opened;
+      }) as [Desk, Desk];
+      const began = desk.time;
+      let changed: number | undefined;
+      for (const seconds of [0.5, 2]) {
+        move(desk, goCueList);
+        desk.run(seconds, (result) => {
+          const pan = undisturbed.after(0.025).value('f1', 'pan') as number;
+          if (Math.abs((result.value('f1', 'pan') as number) - pan) > 0.01) changed ??= desk.time - began;
+        });
+      }
+      expect(changed && Math.round(changed * 10) / 10).toBe(expected);
+    });
+
     it.each([['rgb-spot'], ['rgb'], ['cmy']])('bring and take their colours with the steps: %s', (type) => {
       const look = (red: number, blue: number) => ({
         dimmer: 100,

@@ -95,6 +95,8 @@ export interface ShownEffect extends OnItsWay {
   faderShare?: number;
   /** The present step no longer has it, or has it for another reason. */
   leaves?: boolean;
+  /** It leaves, but the present step still waits for its delay: so do heads and wheels. */
+  keepsHeads?: boolean;
   /** Seconds in which a release takes it out. Absent for those of the whole release. */
   outTime?: number | undefined;
 }

@@ -26,7 +26,7 @@ export interface EffectRun<Values> {
   level: number;
   /** What is there of it, look by look, the present one last. Absent for all of it. */
   shares?: readonly EffectShare[];
-  /** Its list has gone on: wheels and heads are with the next look already. */
+  /** Its list has gone on, and wheels and heads are with the next look already. */
   leaves?: boolean | undefined;
   /** The same number for all effects of a cue list: what comes and what goes share their lamps. */
   together?: number;
@@ -208,7 +208,8 @@ function addShown<Values>(
   const together = runs.list.length + 1;
   const runOf = (each: ShownEffect) => `${runName(each)} ${each.faderShare ?? 1}`;
   for (const parts of groupBy(visible(shown), runOf).values()) {
-    const { effect, startedAt, timecodeStart, leaves, faderShare = 1 } = parts.at(-1) as ShownEffect;
+    const { effect, startedAt, timecodeStart, faderShare = 1, ...last } = parts.at(-1) as ShownEffect;
+    const leaves = last.leaves && !last.keepsHeads;
     const shares = parts.map(({ stepId, lookId, steps = cueList.steps, level }): EffectShare => {
       if (stepId === lookId) return { level };
       const placeOf = (searched: string) => steps.findIndex(({ id }) => id === searched);
