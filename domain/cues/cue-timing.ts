@@ -31,6 +31,10 @@ export const fadeInOf = ({ fadeTime, cue }: CueListStep): number => fadeTime ?? 
 
 export const fadeOutOf = (step: CueListStep): number => finiteOr(step.cue.fadeOut, fadeInOf(step));
 
+/** A time out that was the same as the time in takes on a new one, or only what comes up would fade or wait. */
+export const followTimeIn = <Time extends number | undefined>(out: Time, before: Time, now: Time): Time =>
+  out === before ? now : out;
+
 export const delayInOf = ({ delayTime, cue }: CueListStep): number => delayTime ?? cue.delayIn ?? 0;
 
 /** Lays a timing over defaults. One that sets only a fade time sets the fade-out to the same time. */

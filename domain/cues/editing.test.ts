@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Cue, CueListStep } from '../records/cues';
-import { type CueDraft, draftCue, editedStep, findCueDraftProblem, withFadeIn } from './editing';
+import { type CueDraft, draftCue, editedStep, findCueDraftProblem, withDelayIn, withFadeIn } from './editing';
 import { makeStep } from './test-lists';
 
 const edit = (step: CueListStep, fields: Partial<CueDraft> = {}) => {
@@ -41,6 +41,14 @@ test('a new fade in takes along a fade out that was the same', () => {
   expect(fades(two)).toEqual([2, 2, 2]);
   const cut = { ...two, cue: { ...two.cue, fadeOut: 0 } };
   expect(fades({ ...cut, ...withFadeIn(cut, 3) })).toEqual([3, 3, 0]);
+});
+
+test('a new delay takes along a delay out that was the same', () => {
+  const delays = (step: CueListStep) => [step.delayTime, step.cue.delayIn, step.cue.delayOut];
+  const one = { ...makeStep(1), ...withDelayIn(makeStep(1), 1) };
+  expect(delays(one)).toEqual([1, 1, 1]);
+  const early = { ...one, cue: { ...one.cue, delayOut: 0 } };
+  expect(delays({ ...early, ...withDelayIn(early, 3) })).toEqual([3, 3, 0]);
 });
 
 test('a list on timecode does not jump to a manual cue because that got another name', () => {

@@ -2,7 +2,7 @@
 
 import { clampTenths, highestItemNumber, isFiniteNumber } from '../core/numbers';
 import type { CueListStep } from '../records/cues';
-import { delayInOf, fadeInOf } from './cue-timing';
+import { delayInOf, fadeInOf, followTimeIn } from './cue-timing';
 import { contentsOfCue, type StoredContents, withContents } from './stored-contents';
 
 type StepField = 'trackingMode' | 'followMode' | 'followTime' | 'waitTime' | 'mark' | 'release';
@@ -39,10 +39,15 @@ export function draftCue(step: CueListStep): CueDraft {
   };
 }
 
-/** A fade out that was as long as the fade in stays so, or only what comes up would fade. */
-export function withFadeIn({ fadeTime, cue }: CueListStep, fadeIn: number): Pick<CueListStep, 'fadeTime' | 'cue'> {
-  const isSame = cue.fadeOut === (fadeTime ?? cue.fadeIn);
-  return { fadeTime: fadeIn, cue: { ...cue, fadeIn, fadeOut: isSame ? fadeIn : cue.fadeOut } };
+export function withFadeIn(step: CueListStep, fadeIn: number): Pick<CueListStep, 'fadeTime' | 'cue'> {
+  const { cue } = step;
+  return { fadeTime: fadeIn, cue: { ...cue, fadeIn, fadeOut: followTimeIn(cue.fadeOut, fadeInOf(step), fadeIn) } };
+}
+
+export function withDelayIn(step: CueListStep, delayIn: number): Pick<CueListStep, 'delayTime' | 'cue'> {
+  const { cue } = step;
+  const delayOut = followTimeIn(cue.delayOut ?? 0, delayInOf(step), delayIn);
+  return { delayTime: delayIn, cue: { ...cue, delayIn, delayOut } };
 }
 
 export interface CueDraftProblem {

@@ -2,10 +2,21 @@
 
 import { copyRecord, createRecord, ownValue } from '../core/maps';
 import type { Cue, ValueTiming } from '../records/cues';
+import { followTimeIn } from './cue-timing';
+
+/** What is undefined afterwards goes by the cue. */
+export function withTimes(timing: ValueTiming = {}, changes: ValueTiming): ValueTiming {
+  const { delayTime, delayOutTime } = timing;
+  const delayOut = 'delayTime' in changes && {
+    delayOutTime: followTimeIn(delayOutTime, delayTime, changes.delayTime),
+  };
+  const all = { ...timing, ...delayOut, ...changes };
+  return Object.fromEntries(Object.entries(all).filter(([, each]) => each !== undefined));
+}
 
 export function withFixtureTiming(cue: Cue, targetId: string, timing: ValueTiming): Cue {
   const fixtureTimings = copyRecord(cue.fixtureTimings);
-  fixtureTimings[targetId] = { ...ownValue(cue.fixtureTimings, targetId), ...timing };
+  fixtureTimings[targetId] = withTimes(ownValue(cue.fixtureTimings, targetId), timing);
   return { ...cue, fixtureTimings };
 }
 
@@ -15,6 +26,6 @@ export function withValueTiming(cue: Cue, targetId: string, attribute: string, t
   const value = ownValue(entries, attribute);
   if (!entries || !value) return cue;
   const changed = copyRecord(entries);
-  changed[attribute] = { ...value, timing: { ...value.timing, ...timing } };
+  changed[attribute] = { ...value, timing: withTimes(value.timing, timing) };
   return { ...cue, values: createRecord([...Object.entries(cue.values), [targetId, changed]]) };
 }

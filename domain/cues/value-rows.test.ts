@@ -37,7 +37,9 @@ test.each<[string, ValueRow[], object]>([
 test('times are limited, and the last one to go leaves only a curve', () => {
   expect(changeRowTime(first, 'fadeTime', 4000).timing).toEqual({ fadeTime: 3600 });
   const timed = changeRowTime(first, 'delayTime', 2.25);
-  expect(timed.timing).toEqual({ delayTime: 2.3 });
+  expect(timed.timing).toEqual({ delayTime: 2.3, delayOutTime: 2.3 });
+  const early = changeRowTime(timed, 'delayOutTime', 0);
+  expect(changeRowTime(early, 'delayTime', 5).timing).toEqual({ delayTime: 5, delayOutTime: 0 });
   expect(changeRowTime(timed, 'delayTime', undefined).timing).toBeUndefined();
   expect(changeRowTime(second, 'fadeTime', undefined).timing).toEqual({ curve: 'step' });
 });

@@ -4,6 +4,7 @@ import { createId } from '../core/ids';
 import { createRecord, ownValue } from '../core/maps';
 import { clampPercent, clampTenths } from '../core/numbers';
 import type { CueValue, CueValues, ValueTiming } from '../records/cues';
+import { withTimes } from './own-times';
 
 export interface ValueRow extends CueValue {
   id: string;
@@ -14,8 +15,6 @@ export interface ValueRow extends CueValue {
 
 /** The times that a value can have for itself. */
 export type ValueTime = Exclude<keyof ValueTiming, 'curve'>;
-
-const valueTimes: readonly ValueTime[] = ['fadeTime', 'fadeOutTime', 'delayTime', 'delayOutTime'];
 
 const LONGEST_TIME = 3600;
 
@@ -64,10 +63,9 @@ export function changeRow(row: ValueRow, fields: Partial<Pick<ValueRow, 'value' 
 
 /** Seconds; nothing for the time of the cue. */
 export function changeRowTime(row: ValueRow, time: ValueTime, seconds: number | undefined): ValueRow {
-  const timing = { ...row.timing, [time]: seconds === undefined ? undefined : clampTenths(seconds, LONGEST_TIME) };
-  if (seconds === undefined) delete timing[time];
-  const isEmpty = !timing.curve && valueTimes.every((key) => timing[key] === undefined);
-  return { ...row, timing: isEmpty ? undefined : timing };
+  const own = seconds === undefined ? undefined : clampTenths(seconds, LONGEST_TIME);
+  const timing = withTimes(row.timing, { [time]: own });
+  return { ...row, timing: Object.keys(timing).length > 0 ? timing : undefined };
 }
 
 /** Gives these targets a value. Those that have one for this attribute keep their rows. */

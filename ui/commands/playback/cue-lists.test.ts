@@ -220,6 +220,11 @@ test('says what a setting of a cue does, and that a GO has found no further cue'
   expect(saidBy(app)).toBe('Marked cue 2 Cue 2: its dark lamps get ready in the cue before');
   updateCueListStep(app, 'list', 'step-2', { mark: false });
   expect(saidBy(app)).toBe('Took the mark off cue 2 Cue 2');
+  const cue = listOf(app)?.steps[1]?.cue as Cue;
+  updateCueListStep(app, 'list', 'step-2', { delayTime: 1, cue: { ...cue, delayOut: 1 } });
+  expect(saidBy(app)).toBe('Cue 2 waits 1 s');
+  updateCueListStep(app, 'list', 'step-2', { delayTime: 2, cue: { ...cue, delayOut: 1 } });
+  expect(saidBy(app)).toBe("Cue 2 waits 2 s, lights that go out 1 s: their Delay out is in the cue's editor");
   const said = [1, 2, 3, 4].map(() => {
     onGoCueList(app, 'list');
     return saidBy(app);

@@ -31,7 +31,7 @@ import { trackedStepValues } from '../../../domain/engine/tracking';
 import { darkenCueListHandles } from '../../../domain/playback/handles';
 import { heldCueList } from '../../../domain/playback/levels';
 import { loweredHandle } from '../../../domain/playback/list-handles';
-import type { CueList, CueListStep } from '../../../domain/records/cues';
+import type { Cue, CueList, CueListStep } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -349,13 +349,12 @@ export function updateCueListSteps(app: App, cueListId: string, changes: readonl
   );
 }
 
-export const DELAY_HINT =
-  "Lights that go out don't wait; their Delay out is in the cue's editor. For a chase use Wait.";
+export const DELAY_HINT = "Lights that go out can have a Delay out of their own, in the cue's editor.";
 
 export function updateCueListStep(app: App, cueListId: string, stepId: string, fields: Partial<CueListStep>): void {
   const step = findCueList(app, cueListId)?.steps.find(({ id }) => id === stepId);
   updateCueListSteps(app, cueListId, [{ stepId, fields }], `Edit cue ${step?.cue.number}`);
-  if (fields.delayTime) app.status.say(DELAY_HINT);
+  if (fields.cue && fields.delayTime !== undefined) app.status.say(describeDelay(fields.cue, fields.delayTime));
   if (step && fields.mark !== undefined) {
     const name = `cue ${cueListStepLabel(step)}`;
     app.status.say(
@@ -366,6 +365,13 @@ export function updateCueListStep(app: App, cueListId: string, stepId: string, f
     app.status.say(`Tracking of cue ${step.cue.number}: ${labelFromId(fields.trackingMode)}`);
   }
   if (step && fields.followMode) app.status.say(describeFollow({ ...step, followMode: fields.followMode }));
+}
+
+function describeDelay({ number, delayOut }: Cue, delayIn: number): string {
+  const waits = `Cue ${number} waits ${delayIn} s`;
+  return delayOut === delayIn
+    ? waits
+    : `${waits}, lights that go out ${delayOut} s: their Delay out is in the cue's editor`;
 }
 
 /** "After Previous" sounds as if it were about the cue itself. */

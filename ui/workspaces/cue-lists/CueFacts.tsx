@@ -1,3 +1,4 @@
+import { followTimeIn } from '../../../domain/cues/cue-timing';
 import type { CueDraft, CueDraftProblem } from '../../../domain/cues/editing';
 import type { FollowMode, TrackingMode } from '../../../domain/records/cues';
 import { DraftNumberField, NumberField, TimecodeField } from '../../fields';
@@ -17,6 +18,7 @@ interface CueFactsProps {
 /** A cue's own fields. They stay in sight beside what it holds. */
 export function CueFacts({ draft, change, wrong, frameRate }: CueFactsProps) {
   const isOnClock = draft.followMode === 'timecode';
+  const { delayIn, delayOut } = draft;
   const invalid = (field: CueDraftProblem['field']) => wrong === field && 'invalid';
   const seconds = (
     label: string,
@@ -30,7 +32,9 @@ export function CueFacts({ draft, change, wrong, frameRate }: CueFactsProps) {
         format={formatSeconds}
         disabled={disabled}
         value={draft[key]}
-        onCommit={(value) => change({ [key]: value })}
+        onCommit={(value) =>
+          change({ ...(key === 'delayIn' && { delayOut: followTimeIn(delayOut, delayIn, value) }), [key]: value })
+        }
       />
     </Field>
   );

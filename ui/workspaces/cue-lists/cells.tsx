@@ -3,7 +3,7 @@ import { highestItemNumber } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
 import { cueFollowModes, cueTrackingModes } from '../../../domain/cues/choices';
 import { fadeInOf, fadeOutOf } from '../../../domain/cues/cue-timing';
-import { withFadeIn } from '../../../domain/cues/editing';
+import { withDelayIn, withFadeIn } from '../../../domain/cues/editing';
 import { cueListStepLabel } from '../../../domain/cues/transport';
 import type { Cue, CueListStep, FollowMode, TrackingMode } from '../../../domain/records/cues';
 import { DELAY_HINT } from '../../commands/playback/cue-lists';
@@ -102,7 +102,16 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
       onCommit={(fadeOut) => onChange(withCue(step, { fadeOut }))}
     />
   ),
-  delay: (cell) => <SecondsField {...cell} label="Delay in seconds" title={DELAY_HINT} field="delayTime" />,
+  delay: ({ step, onChange, ...cell }) => (
+    <SecondsField
+      {...cell}
+      step={step}
+      label="Delay in seconds"
+      title={DELAY_HINT}
+      field="delayTime"
+      onChange={({ delayTime = 0 }) => onChange(withDelayIn(step, delayTime))}
+    />
+  ),
   follow: ({ step, onChange }) => (
     <Select<FollowMode>
       aria-label="Follow mode"
