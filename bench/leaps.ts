@@ -69,8 +69,9 @@ function shine(random: Random, id: string) {
 
 /** Three lists and a handle, or one list whose effects shine. */
 function openDesk(random: Random, colourMode: ColourMode, shines: boolean): Desk {
+  const delay = () => (shines ? 0 : random.pick([0, 0, 1]));
   const time = () => {
-    const [delayIn, delayOut] = [random.pick([0, 0, 1]), random.pick([0, 0, 1])];
+    const [delayIn, delayOut] = [delay(), delay()];
     return { fadeIn: 1 + random.below(3), fadeOut: 1 + random.below(3), delayIn, delayOut };
   };
   const lists = (shines ? ['A'] : ['A', 'B', 'C']).map((id) => {
