@@ -138,6 +138,8 @@ describe('reading a scene file', () => {
     ['SceneObject', 'Bu\u0308hne', 'stage'],
     ['SceneObject', 'Stagedeck 2x1', 'stage'],
     ['SceneObject', 'Toneelvloer', 'stage'],
+    ['SceneObject', 'Podest 2x1', 'stage'],
+    ['SceneObject', 'Posadzka', 'floor'],
     ['SceneObject', 'Suelo del escenario', 'stage'],
     ['SceneObject', 'Scen 10x7', 'stage'],
     ['SceneObject', 'Sol de salle', 'floor'],

@@ -273,11 +273,24 @@ const hallFloor = (width: number, depth: number, z: number) =>
     },
   ]);
 
-it.each([15, 60, 180, -90])(
-  'draws a theatre as its audience sees it that is turned by %d degrees on its site',
-  (angle) => {
+/** The light from the front. */
+const frontTruss = () => {
+  const dimensions = { width: 8, height: 0.3, depth: 0.3 };
+  const matrix = turnedMatrix({ x: 0, y: 6, z: 12 }, 0);
+  return normaliseSceneObjects([{ id: 'front', name: 'Front', kind: 'truss', source: 'proxy', dimensions, matrix }]);
+};
+
+it.each([
+  [15, 'floor', hallFloor(16, 20, 5)],
+  [60, 'floor', hallFloor(16, 20, 5)],
+  [180, 'floor', hallFloor(16, 20, 5)],
+  [-90, 'floor', hallFloor(16, 20, 5)],
+  [118, 'front truss', frontTruss()],
+] as const)(
+  'draws a theatre as its audience sees it that is turned by %d degrees on its site, by its %s',
+  (angle, _, hall) => {
     const straight = testRig();
-    straight.sceneObjects.push(...hallFloor(16, 20, 5));
+    straight.sceneObjects.push(...structuredClone(hall));
     const riser = straight.sceneObjects.find(({ id }) => id === 'riser');
     if (riser) setSceneObjectRotationAxis(riser, 'y', 30);
     const site = structuredClone(straight);

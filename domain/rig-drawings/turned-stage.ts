@@ -10,6 +10,7 @@ import { trimHeightOf } from '../stage/layouts';
 import { movedPlacement, sceneObjectPlacement } from '../stage/location-objects';
 import { layoutPositionFrom3D, stagePositionFrom2D } from '../stage/placement';
 import { activePlacements, shownLayout } from '../stage/shown-layout';
+import { isSteel } from '../stage/steel';
 import { floorsOf, stagesOf } from './heights';
 import { placeFixtures } from './placed-fixtures';
 import { frontOf } from './places-on-stage';
@@ -42,15 +43,9 @@ function turnOfStage(show: Pick<Show, 'sceneObjects'>): number {
  * mostly reaches much farther there than behind the stage. Where it doesn't, or a wide hall lies to both sides, none.
  */
 function quartersToAudience(show: Pick<Show, 'sceneObjects'>, degrees: number): number {
-  const [stages, floors] = [stagesOf(show), floorsOf(show)];
-  if (floors.length === 0) return 0;
-  const reaches = [0, 1, 2, 3].map((quarters) => {
-    const turn = rotationMatrix({ x: 0, y: degrees + 90 * quarters, z: 0 });
-    const turned = (objects: readonly SceneObject[]) => objects.map((one) => turnObject(one, turn, { x: 0, z: 0 }));
-    const front = frontOf(turned(stages));
-    const end = Math.max(...turned(floors).map((floor) => sceneObjectWorldBounds(floor).maxZ));
-    return front === undefined ? 0 : Math.max(0, end - front);
-  });
+  const floors = floorsOf(show);
+  if (floors.length === 0) return quartersToFrontLight(show, degrees);
+  const reaches = reachBeyondStage(show, floors, degrees);
   const most = Math.max(...reaches);
   const quarters = reaches.indexOf(most);
   const isClear = [0, (quarters + 2) % 4].every((other) => {
@@ -58,6 +53,29 @@ function quartersToAudience(show: Pick<Show, 'sceneObjects'>, degrees: number): 
     return most >= reach + 3 && most >= 2 * reach;
   });
   return isClear ? quarters : 0;
+}
+
+/**
+ * Where a plan has no such floor, the truss farthest from the stage mostly hangs over the audience, for the light from the
+ * front. A stage that lies square needs no such guess: offices draw it from its audience.
+ */
+function quartersToFrontLight(show: Pick<Show, 'sceneObjects'>, degrees: number): number {
+  const steel = show.sceneObjects.filter(isSteel);
+  if (degrees === 0 || steel.length === 0) return 0;
+  const reaches = reachBeyondStage(show, steel, degrees);
+  const [most = 0, next = 0] = reaches.toSorted((a, b) => b - a);
+  return most >= 2.5 && most >= 2 * next ? reaches.indexOf(most) : 0;
+}
+
+/** Metres from the front edge of the stage to where these things end, for each quarter of a turn. */
+function reachBeyondStage(show: Pick<Show, 'sceneObjects'>, things: readonly SceneObject[], degrees: number): number[] {
+  return [0, 1, 2, 3].map((quarters) => {
+    const turn = rotationMatrix({ x: 0, y: degrees + 90 * quarters, z: 0 });
+    const turned = (objects: readonly SceneObject[]) => objects.map((one) => turnObject(one, turn, { x: 0, z: 0 }));
+    const front = frontOf(turned(stagesOf(show)));
+    const end = Math.max(...turned(things).map((thing) => sceneObjectWorldBounds(thing).maxZ));
+    return front === undefined ? 0 : Math.max(0, end - front);
+  });
 }
 
 /** About a point of the plan. */
