@@ -68,6 +68,21 @@ it('leaves a list where the operator has taken it until the next step, or until 
   expect(list.stepStartedAt).toBe(stepStartedAt);
 });
 
+it('what a GO has lit before its song shines until the first cue, however often the song is played', () => {
+  const { list, hear } = createStage();
+  Object.assign(list.steps[0] ?? {}, { timecodeStart: 2 });
+  // Some players send timecode also while they stand still.
+  for (const start of [10_000, 20_000, 26_040]) {
+    goCueList(list, start);
+    for (const time of [0, 1, 2, 6]) {
+      hear(time, start + time * 1000);
+      expect(activeCueListState(list, 0)?.stepIndex).toBe(0);
+    }
+    releaseCueListRuntime(list, start + 6010);
+    hear(6, start + 6020);
+  }
+});
+
 it.each<[string, [time: number, now: number][], boolean]>([
   ['goes on', [[12.04, 1040]], false],
   ['has lost some frames', [[12.7, 1700]], false],

@@ -81,7 +81,7 @@ const waitsForClock = (cueList: CueList, now: number) => cueList.active && !acti
 function follow(cueList: CueList, heard: Heard, frameRate: FrameRate, now: number): void {
   const wasSilent = now - (cueList.timecodeLastReceivedAt ?? Number.NEGATIVE_INFINITY) > TIMECODE_LOSS;
   const isNew = wasSilent || cueList.playedByHand === true;
-  // Also by another clock, which it had until now.
+  // By its song, also on another clock, which it had until now. What a GO has lit stays until the next cue.
   const wasLit = !cueList.manualTimecodeStep && activeCueListState(cueList, now / 1000) !== undefined;
   const position = Math.max(0, heard.time - (cueList.audioTimeline?.timecodeOffset ?? 0));
   cueList.timecodePausedAt = position;
@@ -94,10 +94,9 @@ function follow(cueList: CueList, heard: Heard, frameRate: FrameRate, now: numbe
   const reached = timecodeStepAt(cueList, position);
   const step = reached === undefined ? undefined : cueList.steps[reached];
   if (reached === undefined || !step) {
-    // Its song has gone back to before the first cue.
-    const hasLeft = heard.stepId !== undefined || wasLit;
     heard.stepId = undefined;
-    if (hasLeft && waitsForClock(cueList, now)) releaseOnClock(cueList, now);
+    // Its song has gone back to before the first cue.
+    if (wasLit && waitsForClock(cueList, now)) releaseOnClock(cueList, now);
     return;
   }
   const isThere = cueList.active && cueList.currentStepIndex === reached;

@@ -252,7 +252,7 @@ it('a song that is played by hand keeps its clock, and follows that when it star
   expect([said(), cueList().currentStepIndex]).toEqual(['Cue list Go. Cue 3 comes at its time', 1]);
   app.clock.advance(1000);
   onGoCueList(app, 'list');
-  expect(said()).toBe('Cue list Go. Cue 3 is on until timecode runs');
+  expect(said()).toBe('Cue list Go. Cue 3 is on until timecode reaches a cue');
 
   chooseTimecodeClock(app, 'list', undefined);
   seekCueListTimecode(app, 'list', 1, false);

@@ -292,7 +292,7 @@ test('saving a cue is one step back, and its record stands in both places', () =
 });
 
 test.each([
-  ['ltc', 'Cue List 1 started. Cue 1 is on until timecode runs'],
+  ['ltc', 'Cue List 1 started. Cue 1 is on until timecode reaches a cue'],
   ['internal', 'Cue List 1 started'],
 ] as const)('a fader that brings in a cue before its time on %s timecode says so', (timecodeSource, said) => {
   const app = createDesk(({ cueLists: [cueList] }) => {

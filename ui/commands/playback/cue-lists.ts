@@ -112,7 +112,8 @@ function hintOnTimecode(cueList: CueList, now: number): string | undefined {
   const step = steps[currentStepIndex(cueList)];
   if (!step || mode !== 'timecode' || hasInternalClock(cueList) || !manualTimecodeStep) return undefined;
   const startOf = (each: CueListStep) => stepTimecodeStart(each) ?? Number.NEGATIVE_INFINITY;
-  if (!timecodeRunning) return startOf(step) < 0 ? undefined : `Cue ${step.cue.number} is on until timecode runs`;
+  if (!timecodeRunning)
+    return startOf(step) < 0 ? undefined : `Cue ${step.cue.number} is on until timecode reaches a cue`;
   const position = cueListTimecodePosition(cueList, now);
   const [next] = steps
     .filter((each) => each !== step && startOf(each) > position)
