@@ -511,6 +511,39 @@ it('hangs lamps on the chords of a truss that comes after them', async () => {
   expect(chordsIn(await importRig(corrected, planOf(truss)))).toEqual(['rear', 'front', 'front', 'middle']);
 });
 
+// Its uuid in the second plan, how far it has moved until then, and where its steel lies across the stage.
+it.each([
+  ['in pieces', 'p', 0, [-2500, 2500], 'rear front rear'],
+  ['in pieces with a new uuid', 'q', 0, [-2500, 2500], 'rear front rear'],
+  ['in pieces with a new uuid, elsewhere', 'q', 50, [-2500, 2500], 'rear front rear'],
+  ['in one piece with a new uuid, which keeps its front', 'q', 0, [0], 'front rear front'],
+])(
+  'names chords alike for all lamps when the audience turns out to sit behind a truss: %s',
+  async (_, next, moved, across, chords) => {
+    const block = (axes: string) => geometries(model('truss.glb', at(0, 0, 0, axes)));
+    const planOf = (uuid: string, way: number, ways: number[], hall = '') => {
+      const position = `<Position>${uuid}</Position>`;
+      const steel = across.map((x) => {
+        const content = at(x, way, 6000) + position + block('{5,0,0}{0,0.3,0}{0,0,0.3}');
+        return object(`steel${x}`, content, 'Truss');
+      });
+      const lamps = ways.map((up, index) => lamp(`${index}`, at(index * 500, way + up, 5800) + position));
+      const layers = testLayer([...steel, ...lamps, hall].join(''));
+      return testMvr({ aux: `<Position uuid="${uuid}" name="Side"/>`, layers });
+    };
+    // Half of the lamps are gone from the second plan, and somebody has corrected one of each half.
+    const half = [-150, 150, 0];
+    const first = await importRig(emptyShow(), planOf('p', 0, [...half, ...half]));
+    const corrected = produce(first, ({ fixtures }) => {
+      for (const index of [2, 5]) Object.assign(fixtures[index] ?? {}, { trussChord: 'front' });
+    });
+    const stage = object('Stage', at(0, 0, -100) + block('{12,0,0}{0,8,0}{0,0,0.1}'));
+    const hall = object('House', at(0, 19000, -900) + block('{12,0,0}{0,30,0}{0,0,0.1}'));
+    const { fixtures } = await importRig(corrected, planOf(next, moved, half, stage + hall));
+    expect(fixtures.map(({ trussChord }) => trussChord).join(' ')).toBe(`${chords} ${chords}`);
+  },
+);
+
 it('has a cube for what has no model', async () => {
   const { issues } = await validateBytes(glb);
   expect([issues.numErrors, issues.numWarnings]).toEqual([0, 0]);

@@ -210,8 +210,10 @@ export function* hangOnChords(
   const isRehung = ({ id, locationId, trussChord }: Fixture) => {
     if (!placed.has(id)) return false;
     const [from, to] = [ownValue(formerPlaces, id), ownValue(places, id)];
-    if (!trussChord || !from || !to || before.get(id)?.locationId !== locationId) return true;
-    if (trussChord === formerChords.get(id)) return true;
+    const known = before.get(id);
+    if (!known || !trussChord || !from || !to || known.locationId !== locationId) return true;
+    // Its truss may have its front on the other side now.
+    if (known.trussChord === formerChords.get(id)) return true;
     const [a, b] = [fixturePosition3D(from), fixturePosition3D(to)];
     return Math.hypot(a.x - b.x, a.z - b.z) > sameSpot;
   };

@@ -9,7 +9,7 @@ import type { MvrScene, SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import { turnOfSheets } from '../rig-drawings/turned-stage';
 import { heightOfTopAt, sceneObjectCorners } from '../stage/bounds';
-import { sceneObjectPlacement } from '../stage/location-objects';
+import { linkedFrame, sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
 import { layoutPositionFrom3D, normaliseDegrees } from '../stage/placement';
 import { heightOverFloor, highestStand } from '../stage/stands';
@@ -44,6 +44,8 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
     const found = steel.length > 0 ? shapeOfSteel(steel, areStacked(hung)) : shapeOf(uuid, name, hung, plan);
     const shape = facingAudience(found, turn);
     const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
+    // What is linked lies as its object does.
+    if (own) shape.visualiserRotation = sceneObjectPlacement(linkedFrame(own)).rotation;
     const links = { plannedLayoutType: shape.layoutType, sceneObjectId: own?.id };
     const index = known.get(uuid);
     if (index !== undefined) {
@@ -69,7 +71,7 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
       location.mvrUuid = id;
       // Somebody may have made something else of it.
       const isAsPlanned = location.layoutType === (location.plannedLayoutType ?? 'straight-truss');
-      if (isAsPlanned) Object.assign(location, { visualiserRotation: undefined }, shape, links);
+      if (isAsPlanned) layAnew(show, location, { visualiserRotation: undefined, ...shape, ...links });
       continue;
     }
     known.set(uuid, show.patchLocations.length);
@@ -146,7 +148,18 @@ export function layPositionsAnew(show: Show, planned: readonly SceneObject[]): v
     const shape = steel && shapeOfSteel(steel, layoutType === 'vertical-boom');
     // Somebody may have made something else of it.
     if (shape?.layoutType === layoutType)
-      Object.assign(show.patchLocations[index] as PatchLocation, facingAudience(shape, turn));
+      layAnew(show, show.patchLocations[index] as PatchLocation, facingAudience(shape, turn));
+  }
+}
+
+/** Lamps stay where they hang: on a truss that gets its front on its other side, front and rear change places. */
+function layAnew(show: Show, location: PatchLocation, place: Partial<PatchLocation>): void {
+  const { id, visualiserRotation: former = 0 } = location;
+  Object.assign(location, place);
+  if (Math.abs(normaliseDegrees((location.visualiserRotation ?? 0) - former)) <= 90) return;
+  for (const [index, { locationId, trussChord }] of snapshot(show.fixtures).entries()) {
+    const lamp = locationId === id && trussChord && trussChord !== 'middle' ? show.fixtures[index] : undefined;
+    if (lamp) lamp.trussChord = trussChord === 'front' ? 'rear' : 'front';
   }
 }
 

@@ -192,9 +192,10 @@ export function followPieces(
     const [piece, ...others] = pieces;
     // The floor under a truss that gets a slope would swing out to its side.
     const height = piece && !isBoom(location) ? middleOfSteel([piece, ...others]).y : 0;
-    const place = turnedMatrix({ ...footOf(location), y: height }, -(location.visualiserRotation ?? 0));
-    const matrix = multiplyMatrices(positionMove, place);
     const changed = show.patchLocations[places.get(location.id) ?? -1];
+    // A plan may have turned its front round already.
+    const place = turnedMatrix({ ...footOf(location), y: height }, -(changed?.visualiserRotation ?? 0));
+    const matrix = multiplyMatrices(positionMove, place);
     if (changed) placeLocation(changed, sceneObjectPlacement({ matrix }));
     if (changed && isBoom(location)) {
       // As high as its top, also when it stands on something now.
