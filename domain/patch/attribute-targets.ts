@@ -12,7 +12,8 @@ export function findPersonalityAttribute(personality: CelledType, key: string): 
 
 /**
  * Where a value for the attribute belongs: the selected cells that have it, with all of them the fixture if it has it too,
- * else the fixture alone.
+ * else the fixture alone. What only cells have is set on all of them when the fixture is selected as a whole: beneath what
+ * they show already nobody would see it.
  */
 export function cellTargetIds(
   fixture: Pick<Fixture, 'id' | 'selectedSegmentIds'>,
@@ -39,7 +40,9 @@ function targetsWithin(
   const has = ({ own, attributes }: FixtureUnit) =>
     isReal ? attributes.some((attribute) => attribute.key === key) : own.has(key);
   const [whole, ...cells] = fixtureUnits(personality);
-  const chosen = cells.filter(({ suffix }) => !segmentIds || segmentIds.includes(suffix.slice(1)));
+  const isWhole = segmentIds?.length === 0;
+  if (isWhole && whole && has(whole)) return [fixtureId];
+  const chosen = cells.filter(({ suffix }) => !segmentIds || isWhole || segmentIds.includes(suffix.slice(1)));
   const targets = chosen.filter(has);
   if (targets.length === 0) return [fixtureId];
   // Behind the cells of a wash shines a light of its own. What is picked for the lamp is for that, too.

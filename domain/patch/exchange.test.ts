@@ -138,6 +138,22 @@ describe('exchange', () => {
     expect(next.fixtures[0]?.name).toBe(called);
   });
 
+  it('for a lamp with rings keeps colours where a hand sets them there, and brings them back from there', () => {
+    const rings = ['a', 'b'].map((id) => ({ id, name: id, attributes: rgb.attributes.slice(1) }));
+    const ringed = testPersonality('ringed', 'dimmer', { segments: rings });
+    const look = (value: number) => ({ dimmer: { value: 90 }, ...red(value) });
+    const show = rig(lamps(1), {
+      cues: [cue({ f1: look(100) })],
+      palettes: [cue({ f1: red(40) })] as unknown as Show['palettes'],
+    });
+    const there = apply(show, exchange(show, ['f1'], { personality: ringed, mode: 'permanent' }));
+    expect(there.cues[0]?.values).toEqual({ f1: { dimmer: { value: 90 } }, 'f1.a': red(100), 'f1.b': red(100) });
+    // What cues take from a palette they look for under the same target.
+    expect(there.palettes[0]?.values).toEqual({ 'f1.a': red(40), 'f1.b': red(40) });
+    const back = apply(there, exchange(there, ['f1'], { personality: rgb, mode: 'permanent' }));
+    expect(back.cues[0]?.values).toEqual({ f1: look(100) });
+  });
+
   it.each<[string, (show: Show) => ExchangeEdit, string | undefined]>([
     ['nothing patched', (show) => exchange(show, ['gone']), undefined],
     [

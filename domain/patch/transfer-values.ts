@@ -1,6 +1,6 @@
 import { canonicalJson } from '../core/canonical-json';
 import { hashText } from '../core/hash';
-import { copyRecord, createRecord, groupBy } from '../core/maps';
+import { copyRecord, createRecord, groupBy, ownValue } from '../core/maps';
 import { snapshot } from '../core/snapshot';
 import type { Cue, CueValues } from '../records/cues';
 import type { Attribute, Personality } from '../records/fixture-types';
@@ -8,6 +8,7 @@ import type { Fixture } from '../records/patch';
 import type { FormerHand, Programmer, ProgrammerValues } from '../records/programmer';
 import type { Show } from '../records/show';
 import { baseFixtureId, byId } from '../show/show-index';
+import { allCellTargetIds } from './attribute-targets';
 import { createValueConversion, type StoredValue } from './value-conversion';
 
 // What was recorded for some fixtures (the sources) goes on to others (the targets): the replacements of an exchange,
@@ -67,8 +68,8 @@ export function createValueTransfer(
     types.get(personalityId)?.attributes.some(({ key }) => key === 'dimmer');
   const routes = targets.flatMap((replacement, index) => {
     const source = spreadItem(sources, index, targets.length);
-    const convert = source && conversionBetween(source.personalityId, replacement.personalityId);
-    return convert ? [{ source, replacement, convert }] : [];
+    if (!source) return [];
+    return [{ source, replacement, ...conversionBetween(source.personalityId, replacement.personalityId) }];
   });
 
   return <T extends StoredValue>(values: Readonly<TargetValues<T>>) => {
@@ -77,10 +78,15 @@ export function createValueTransfer(
     if (routes.length === 0 || entries.size === 0) return undefined;
     const left = [...entries.keys()].filter((id) => targetIds.has(id) || !keepSources);
     const added = new Map<string, Record<string, T>>();
-    for (const { source, replacement, convert } of routes) {
+    for (const { source, replacement, convert, spread } of routes) {
+      const whole = spread && ownValue(values, source.id);
+      const parts = whole && spread(convert(whole));
+      // First, so that what the cells have of their own replaces it.
+      for (const [suffix, part] of parts ?? []) if (suffix) added.set(replacement.id + suffix, part);
       for (const target of entries.get(source.id) ?? []) {
         const to = cellTargetOn(target, source, replacement, types);
-        const converted = convert(values[target] ?? {});
+        const converted = parts && target === source.id ? parts.get('') : convert(values[target] ?? {});
+        if (!converted) continue;
         const other = added.get(to);
         added.set(to, other ? Object.assign(copyRecord(other), converted) : converted);
         // The dimmers of its cells were all that the lamp had, and now there is one for the whole.
@@ -115,18 +121,58 @@ export function markConversion(
   return hashText(canonicalJson(samples));
 }
 
+interface Conversion {
+  convert: ReturnType<typeof createValueConversion>;
+  /** For what was set on the whole lamp. Absent where all of it stays there. */
+  spread?: ReturnType<typeof createSpread>;
+}
+
 function rememberConversions(types: ReadonlyMap<string, Personality>) {
-  const known = new Map<Personality, Map<Personality, ReturnType<typeof createValueConversion>>>();
-  return (fromId: string, toId: string) => {
+  const known = new Map<Personality, Map<Personality, Conversion>>();
+  return (fromId: string, toId: string): Conversion => {
     const from = types.get(fromId);
     const to = types.get(toId);
     // Within one type a value between two presets stays there; values of a type that is missing are kept as they are.
-    if (!from || !to || from === to) return <T>(values: Record<string, T>) => values;
-    const fromHere = known.get(from) ?? new Map();
+    if (!from || !to || from === to) return { convert: (values) => values };
+    const fromHere = known.get(from) ?? new Map<Personality, Conversion>();
     known.set(from, fromHere);
-    const conversion = fromHere.get(to) ?? createValueConversion(from, to);
+    const conversion = fromHere.get(to) ?? {
+      convert: createValueConversion(from, to),
+      spread: to.segments?.length ? createSpread(from, to) : undefined,
+    };
     fromHere.set(to, conversion);
     return conversion;
+  };
+}
+
+/**
+ * Hands and palettes set on the cells what these have. What was set on the whole lamp goes there, too: else it would stay
+ * beneath what the cells get later, in all cues that follow. Gives the parts by what follows the id of the lamp.
+ */
+function createSpread(from: Personality, to: Personality) {
+  const known = new Map<string, string>();
+  const findPlaces = (key: string) => {
+    const before = allCellTargetIds({ id: '' }, from, key);
+    // A light behind the cells has values of its own.
+    const isApart = before.length > 1 && before.includes('');
+    return isApart ? '' : allCellTargetIds({ id: '' }, to, key).join('\n');
+  };
+  const placesOf = (key: string) => {
+    const places = known.get(key) ?? findPlaces(key);
+    known.set(key, places);
+    return places;
+  };
+  return <T>(values: Readonly<Record<string, T>>) => {
+    const parts = new Map<string, Record<string, T>>();
+    for (const [places, keys] of groupBy(Object.keys(values), placesOf)) {
+      // Hundreds of cells can share it.
+      const part = createRecord(keys.map((key) => [key, values[key] as T] as const));
+      for (const suffix of places.split('\n')) {
+        const other = parts.get(suffix);
+        parts.set(suffix, other ? Object.assign(copyRecord(other), part) : part);
+      }
+    }
+    return parts;
   };
 }
 

@@ -24,7 +24,8 @@ function bar(id: string, cells: number) {
   return testPersonality(id, '', { segments });
 }
 
-const types = [rgb, cmy, bar('bar-2', 2), bar('bar-4', 4), bar('bar-6', 6)];
+const wash = (cells: number) => ({ ...bar(`wash-${cells}`, cells), attributes: [testAttribute('red', 9)] });
+const types = [rgb, cmy, bar('bar-2', 2), bar('bar-4', 4), bar('bar-6', 6), wash(2), wash(4)];
 const fixtures = (personalityId: string, ...ids: string[]) => ids.map((id) => testFixture(id, { personalityId }));
 const red = (value: number) => ({ red: { value } });
 
@@ -256,6 +257,7 @@ describe('recorded values', () => {
       { x: red(1), '1.c3': red(5) },
     ],
     ['a cell beyond the last', ['bar-4', ['a']], ['bar-2', ['1']], false, { 'a.c3': red(5) }, { '1.c2': red(5) }],
+    ['a light behind the cells', ['wash-2', ['a']], ['wash-4', ['1']], false, { a: red(5) }, { 1: red(5) }],
     ['a type that is missing', ['gone', ['a']], ['rgb', ['1']], false, { a: red(5) }, { 1: red(5) }],
   ])('of %s', (_, sources, targets, keep, values, expected) => {
     const transfer = createValueTransfer(
@@ -339,7 +341,8 @@ describe('targets of an attribute', () => {
   it.each([
     [type, undefined, 'red', ['f.c1', 'f.c2', 'f.c3']],
     [type, ['c2'], 'red', ['f.c2']],
-    [type, [], 'red', ['f']],
+    [type, [], 'red', ['f.c1', 'f.c2', 'f.c3']],
+    [{ ...type, attributes: [testAttribute('red', 9)] }, [], 'red', ['f']],
     [type, ['c2'], 'dimmer', ['f.c2']],
     [dimmed, ['c2'], 'dimmer', ['f']],
     [type, ['c2'], 'pan', ['f']],

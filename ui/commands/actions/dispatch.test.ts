@@ -109,7 +109,7 @@ const cases: Record<ActionId, Case> = {
   'programmer.values.set': {
     input: { targets: 'selected', fixtureNumbers: [9], attribute: 'red', value: absolute(130) },
     look: (app, { updated }) => [programmed(app), updated],
-    expected: [{ '1 red': 100, '2 red': 100, 'bar red': 100 }, 3],
+    expected: [{ '1 red': 100, '2 red': 100, 'bar.a red': 100, 'bar.b red': 100 }, 4],
     refused: { attribute: 'red', value: { mode: 'calculated', expression: "'much'" } },
     error: 'Calculated red value is not finite',
   },
