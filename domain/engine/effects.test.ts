@@ -421,6 +421,37 @@ describe('effects in the output', () => {
       expect(changed && Math.round(changed * 10) / 10).toBe(expected);
     });
 
+    it.each([
+      ['tilt-sweep', 'pan-tilt-circle'],
+      ['pan-tilt-circle', 'figure-eight'],
+      ['pan-tilt-circle', 'spiral'],
+    ])('go around the place of each cue, then around that of a hand: %s and %s', (...movements) => {
+      // Without a size, heads stand where they would swing around.
+      const small = (id: string) => {
+        const { parameters } = slow(id);
+        return effect(id, ['f1'], { id, parameters: { ...parameters, size: 0 } });
+      };
+      const places = [
+        { pan: 40, tilt: 35 },
+        { pan: 50, tilt: 70 },
+        { pan: 60, tilt: 0 },
+      ];
+      const desk = openDesk(
+        'spot',
+        places.map((place, at) => [{ dimmer: 50, ...place }, movements.slice(at, at + 1).map(small)]),
+      );
+      const standsAt = () => {
+        const result = desk.run(3);
+        return ['pan', 'tilt'].map((key) => Math.round(result.value('f1', key) as number));
+      };
+      for (const { pan, tilt } of places) {
+        move(desk, goCueList);
+        expect(standsAt()).toEqual([pan, tilt]);
+      }
+      desk.programmer = programmer({ f1: { pan: 35, tilt: 60 } });
+      expect(standsAt()).toEqual([35, 60]);
+    });
+
     it.each([['rgb-spot'], ['rgb'], ['cmy']])('bring and take their colours with the steps: %s', (type) => {
       const look = (red: number, blue: number) => ({
         dimmer: 100,

@@ -21,6 +21,8 @@ export interface EffectStage {
   options: EngineOptions;
   value: Float64Array;
   source: Int32Array;
+  /** See `EngineMemory`. */
+  centres: Float64Array;
   labels: LabelTable;
   lists: MergeLists;
   phases: EffectPhases;
@@ -52,9 +54,9 @@ export function currentValue({ plan, value }: EffectStage, own: number, fixture:
   return own >= 0 || fixture >= 0 ? (plan.start[own >= 0 ? own : fixture] as number) : Number.NaN;
 }
 
-/** A movement goes around the look under it, unless that is itself a movement: then NaN. */
+/** A movement goes around the look under all movements; NaN where there is none. The programmer's joins the others. */
 export function positionBase(
-  { show, source, labels }: EffectStage,
+  { show, centres }: EffectStage,
   run: PlayedEffect,
   targets: EffectPlan['targets'],
   place: number,
@@ -63,14 +65,16 @@ export function positionBase(
   fixture: number,
   current: number,
 ): number {
-  if (!run.programmer && !labels.isBase(sourceAt(source, own) || sourceAt(source, fixture))) return Number.NaN;
+  if (run.programmer) return current;
+  const centre = centres[own < 0 ? fixture : own] ?? Number.NaN;
+  if (Number.isNaN(centre)) return centre;
   if (run.faderMode === 'fade-to-fader' && run.baseValues) {
     const { id, fixture: whole } = targets[place] as Target;
     const holder = cueValue(run.baseValues, id, key) ? id : whole.id;
     const stored = cueValue(run.baseValues, holder, key);
     if (stored) return percentToEffectValue(key, resolvePaletteValue(show, holder, key, stored));
   }
-  return current;
+  return percentToEffectValue(key, centre);
 }
 
 export function sourceAt(source: Int32Array, slot: number): number {

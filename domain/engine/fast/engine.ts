@@ -15,7 +15,7 @@ import { arrange } from './arrangement';
 import { colourBelow } from './colour-below';
 import { effectPlan } from './effect-plan';
 import { drivenSlots } from './effect-shares';
-import type { EffectStage } from './effect-stage';
+import { type EffectStage, sourceAt } from './effect-stage';
 import { applyEffect } from './effects';
 import { goalsOf } from './finished-fades';
 import type { HeldSlots } from './held-slots';
@@ -192,9 +192,12 @@ export class OutputEngine {
     heldSlots.apply(arrangement.free, value, source);
     showFixtureValues(plan, value, source);
     heldSlots.leadHome(arrangement.free, memory.tracking.travels, time, value);
-    const { positions } = memory;
+    const { positions, centres } = memory;
     for (let place = 0; place < positions.length; place++) {
-      positions[place] = value[plan.positions[place] as number] as number;
+      const slot = plan.positions[place] as number;
+      const isGiven = (source[slot] || sourceAt(source, plan.parent[slot] as number)) !== nobody;
+      positions[place] = value[slot] as number;
+      centres[slot] = isGiven ? (value[slot] as number) : Number.NaN;
     }
 
     lists.start(memory.layers, arrangement);
@@ -206,6 +209,7 @@ export class OutputEngine {
         options,
         value,
         source,
+        centres,
         labels: this.labels,
         lists,
         phases,

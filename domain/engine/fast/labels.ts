@@ -1,5 +1,3 @@
-import { isBaseSource } from '../gather/effect-runs';
-
 /** The words that tell who drives a value. */
 export interface Label {
   source: string;
@@ -14,18 +12,16 @@ export const held = 1;
 /** Set where a cell shows the value of its whole fixture. */
 export const inherited = 1 << 30;
 
-/** Position effects move around a value with this label, also the programmer's. */
-const isBase = 1;
 /** Effects of playbacks leave a located attribute alone. */
-const isLocated = 2;
-const isPixel = 4;
+const isLocated = 1;
+const isPixel = 2;
 
 export const firstLabels: readonly Label[] = [{ source: '' }, { source: 'LTP hold' }];
 
 /** Numbers the labels, so that in the engine a label is a number like any other. */
 export class LabelTable {
   readonly rows: Label[] = [...firstLabels];
-  private readonly traits: number[] = [0, isBase];
+  private readonly traits: number[] = [0, 0];
   private readonly numbers = new Map<string, number>();
   private readonly joined = new Map<number, number>();
   private lastPair = -1;
@@ -35,13 +31,10 @@ export class LabelTable {
     const text = `${source}\n${valueSource}\n${valueGenerator}`;
     let number = this.numbers.get(text);
     if (number === undefined) {
-      const label = { source, valueSource, valueGenerator };
-      number = this.rows.push(label) - 1;
+      number = this.rows.push({ source, valueSource, valueGenerator }) - 1;
       this.numbers.set(text, number);
       this.traits.push(
-        (isBaseSource(label) ? isBase : 0) |
-          (source === 'Programmer (locate)' ? isLocated : 0) |
-          (valueGenerator === 'Pixel Mapper' ? isPixel : 0),
+        (source === 'Programmer (locate)' ? isLocated : 0) | (valueGenerator === 'Pixel Mapper' ? isPixel : 0),
       );
     }
     return number;
@@ -62,10 +55,6 @@ export class LabelTable {
     this.lastPair = pair;
     this.lastJoined = number;
     return number;
-  }
-
-  isBase(label: number): boolean {
-    return ((this.traits[label & ~inherited] as number) & isBase) !== 0;
   }
 
   isPixel(label: number): boolean {

@@ -33,6 +33,8 @@ export class EngineMemory {
   source = new Int32Array(0);
   /** Pan and tilt before anything moves them. */
   positions = new Float64Array(0);
+  /** The same by slot, for movements to go around; NaN where nobody gives them. */
+  centres = new Float64Array(0);
   /** What the last calculation was made from, and how many like it came before. */
   inputs: readonly unknown[] = [];
   equalResults = 0;
@@ -158,6 +160,7 @@ export class EngineMemory {
     this.value = new Float64Array(plan.size);
     this.source = new Int32Array(plan.size);
     this.positions = new Float64Array(plan.positions.length);
+    this.centres = new Float64Array(plan.size).fill(Number.NaN);
     this.inputs = [];
     this.equalResults = 0;
     this.lastResult = undefined;

@@ -135,13 +135,6 @@ export function scaleEffect(effect: EffectInstance, speedScale: number, sizeScal
   };
 }
 
-/** Whether a movement goes around a value with this source: around everything but another movement. */
-export function isBaseSource(source: { source: string; valueGenerator?: string } | undefined): boolean {
-  if (!source) return false;
-  const fromProgrammer = source.source.startsWith('Programmer (') || source.source.startsWith('Programmer effect');
-  return fromProgrammer || source.valueGenerator !== 'Effect';
-}
-
 class Runs<Values> {
   readonly list: EffectRun<Values>[] = [];
   constructor(readonly time: number) {}

@@ -154,9 +154,10 @@ function calculateMoment(moment: Moment<ValueMap>, options: EngineOptions): Engi
   if (ltpValues) applyLtpHold(show, picture, held);
   fillHomeValues(show, picture.values);
   leadHome(show, picture, playbackState?.travels ?? [], time);
-  const positionBaseValues = readPositions(picture.values);
+  const still = copyPicture(picture);
+  const positionBaseValues = readPositions(still.values);
 
-  const stage = { show, picture, merged, runtimeLevels, time, options };
+  const stage = { show, picture, merged, still, runtimeLevels, time, options };
   for (const run of effects) applyEffect(stage, run);
   for (const look of gatherPixelLooks(moment)) {
     applyPixelMapperLook(show, picture, look, runtimeLevels, time, options);

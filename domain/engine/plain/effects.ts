@@ -20,14 +20,7 @@ import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
 import { isLight, travels, unseen } from '../attributes';
 import { type DrivenAttribute, drivenAttributes, isTakenOver } from '../effect-outputs';
-import {
-  type EffectRun,
-  type EffectShare,
-  effectBlend,
-  effectKind,
-  isBaseSource,
-  scaleEffect,
-} from '../gather/effect-runs';
+import { type EffectRun, type EffectShare, effectBlend, effectKind, scaleEffect } from '../gather/effect-runs';
 import { masterFactor } from '../masters';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, EngineOptions } from '../records';
@@ -41,6 +34,8 @@ export interface EffectStage {
   picture: Picture;
   /** What the layers alone give. */
   merged: Picture;
+  /** The same with what is held, and home: what movements go around. */
+  still: Picture;
   runtimeLevels: RuntimeLevels;
   /** Seconds. */
   time: number;
@@ -111,21 +106,25 @@ function describeTargets(stage: EffectStage, run: Run, targets: Target[], isPosi
   });
 }
 
-/** A movement goes around the look under it, unless that is itself a movement. */
+/** A movement goes around the look under all movements. The programmer's joins the others. */
 function positionBases(
-  { show, picture }: EffectStage,
+  { show, still }: EffectStage,
   run: Run,
   { id, fixture }: Target,
   attributes: Record<string, number>,
 ): Record<string, number> {
   const bases = createRecord<number>();
   for (const key of ['pan', 'tilt']) {
-    const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
-    if (!run.programmer && !isBaseSource(source)) continue;
+    if (run.programmer) {
+      if (attributes[key] !== undefined) bases[key] = attributes[key];
+      continue;
+    }
+    const isGiven = still.sources[id]?.[key] ?? still.sources[fixture.id]?.[key];
+    const centre = still.values[id]?.[key] ?? still.values[fixture.id]?.[key];
+    if (!isGiven || centre === undefined) continue;
     const holder = run.baseValues?.[id]?.[key] ? id : fixture.id;
     const stored = run.faderMode === 'fade-to-fader' ? run.baseValues?.[holder]?.[key] : undefined;
-    const base = stored ? percentToEffectValue(key, resolvePaletteValue(show, holder, key, stored)) : attributes[key];
-    if (base !== undefined) bases[key] = base;
+    bases[key] = percentToEffectValue(key, stored ? resolvePaletteValue(show, holder, key, stored) : centre);
   }
   return bases;
 }
