@@ -831,6 +831,19 @@ describe('a shutter in a fade', () => {
   });
 });
 
+it('gives no other commands to a lamp on the way to one and home', () => {
+  const desk = listDesk([{ dimmer: 100, control: 20 }, { control: 80 }], { fadeIn: 4 });
+  const attributes = [dimmer(1), attribute('control', 'control', 2)];
+  desk.change({ personalities: [fixtureType({ id: 'spot', attributes })] });
+  const seen = (...pauses: number[]) => pauses.map((pause) => desk.after(pause).value('f1', 'control'));
+  desk.goTo('list', 0);
+  expect(seen(2, 3)).toEqual([20, 20]);
+  desk.goTo('list', 1);
+  expect(seen(2, 3)).toEqual([80, 80]);
+  release(desk, 1, 4);
+  expect(seen(2, 3)).toEqual([80, 0]);
+});
+
 describe('a colour wheel that opens', () => {
   const presets = ['Open', 'Red', 'Blue'].map((label, place) => ({ label, value: 20 * place }));
   const wheel = attribute('Colour wheel', 'colour', 2, 0, { presets });

@@ -39,7 +39,8 @@ describe('held values', () => {
   it.each([
     ['a shutter', { group: 'shutter' as const }],
     ["a maker's shutter", { group: 'beam' as const, gdtf: { attributeName: 'Shutter1' } }],
-  ])('lets %s go with the light of its look, which would flash on all evening', (_, fields) => {
+    ['a command to the lamp', { group: 'control' as const }],
+  ])('lets %s go with the light of its look, which would go on all evening', (_, fields) => {
     const shutter = attribute('shutter', fields.group, 2, 30, fields);
     const desk = new Desk({
       personalities: [fixtureType({ id: 'strobe', attributes: [dimmer(1), shutter] })],
@@ -57,6 +58,18 @@ describe('held values', () => {
     expect(shown()).toBe(80);
     desk.programmer = programmer();
     expect(shown()).toBe(30);
+  });
+
+  it('keeps a pattern in the light whose file has a group for it that the desk does not know', () => {
+    const pattern = attribute('pattern', 'control', 2, 0, { gdtf: { featureGroup: 'Shapers' } });
+    const desk = new Desk({
+      personalities: [fixtureType({ id: 'pixels', attributes: [dimmer(1), pattern] })],
+      fixtures: [fixture('f1', 'pixels', 1)],
+    });
+    desk.programmer = programmer({ f1: { pattern: 80 } });
+    desk.after(0);
+    desk.programmer = programmer();
+    expect(desk.after(0.1).value('f1', 'pattern')).toBe(80);
   });
 
   it('passes the fixture options once, however long it is held', () => {

@@ -6,7 +6,6 @@ import { isDimmer, isOfLaser } from './dimmers';
 /** Of a function that opens, closes or flashes, and not of how fast or how long another one does. */
 const isShutterName = (name = '') => /^(shutter\d*(strobe\w*)?|strobe(frequency|mode\w*)?)$/i.test(name);
 
-/** Goes with the light of its look: a strobe that stayed behind would flash on all evening. */
 export function isShutter(attribute: Attribute): boolean {
   const { group, gdtf } = attribute;
   const functions = [gdtf, ...(gdtf?.channelFunctions ?? [])];

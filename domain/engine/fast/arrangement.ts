@@ -1,7 +1,7 @@
 import { memoised } from '../../core/identity';
 import { isTakenBefore, placeBeneath } from '../playbacks';
 import { type LabelTable, nobody } from './labels';
-import { colour, filter, holds, intensity, litByColour, makesLight, type Plan, shutter } from './plan';
+import { colour, filter, holds, intensity, litByColour, makesLight, type Plan, passing } from './plan';
 import { type Sheet, sheetIndex } from './sheet';
 
 /** A sheet at work in one output stream. */
@@ -104,7 +104,7 @@ export function takesPart(
   if (layer.yields && !(flag & intensity) && givers && (givers[at] as number) & staying) return false;
   // A lamp travels only to something.
   if (layer.travels) return givers !== undefined && givers[at] !== 0;
-  return !layer.falling || givesLight(flag) || (flag & shutter) !== 0;
+  return !layer.falling || givesLight(flag) || (flag & passing) !== 0;
 }
 
 /** Where a value of a layer lies among the others of its slot. */

@@ -7,7 +7,7 @@ import { type WriteShares, writeShares } from './effect-shares';
 import { currentValue, type EffectStage, type PlayedEffect, sourceAt } from './effect-stage';
 import { drawWaves, effectWaves } from './effect-waves';
 import { covers, fadesToFader, isEffect, type MergeEntry, replaces } from './merge-lists';
-import { colour, head, intensity, shutter, smooth, wheel } from './plan';
+import { colour, head, intensity, passing, smooth, wheel } from './plan';
 
 /** Lays one effect over the values. All outputs come first, since one target may be a cell of another. */
 export function applyEffect(stage: EffectStage, run: PlayedEffect): void {
@@ -68,7 +68,7 @@ function writeOutputs(
     const fades = (flag & (intensity | colour | smooth)) !== 0;
     const isLed = (flag & head) !== 0;
     if ((isLed || !fades) && (leaves || shares?.present[place] === 0)) continue;
-    if (run.falling && !givesLight(flag) && !(flag & shutter)) continue;
+    if (run.falling && !givesLight(flag) && !(flag & passing)) continue;
     if (!isIntensity && sparesLocated && labels.isLocated(source[slot] || sourceAt(source, fixtureSlot))) continue;
     if (isIntensity) {
       const isSet =

@@ -5,7 +5,7 @@ import { travelled } from '../turns';
 import { startUnderEffects } from '../under-effects';
 import type { DrivenSlots } from './effect-shares';
 import { held, type LabelTable, nobody } from './labels';
-import { colour, dimmerBeside, filter, head, holds, intensity, makesLight, type Plan, shutter, smooth } from './plan';
+import { colour, dimmerBeside, filter, head, holds, intensity, makesLight, type Plan, passing, smooth } from './plan';
 import { darkLimit } from './sheets';
 import { writtenSlot } from './writer';
 
@@ -68,7 +68,7 @@ export class HeldSlots {
     const { parent, flags } = this.plan;
     for (let place = 0; place < free.length; place++) {
       const slot = free[place] as number;
-      if ((flags[slot] as number) & shutter) continue;
+      if ((flags[slot] as number) & passing) continue;
       const fixtureSlot = parent[slot] as number;
       const resting = base[slot] as number;
       if (Number.isNaN(resting) || (fixtureSlot >= 0 && (source[fixtureSlot] as number) > held)) continue;

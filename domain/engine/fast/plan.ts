@@ -9,7 +9,7 @@ import type { Attribute, Personality } from '../../records/fixture-types';
 import type { Fixture } from '../../records/patch';
 import type { Show } from '../../records/show';
 import { findFixture, showIndex } from '../../show/show-index';
-import { isColourSelector, isUnderWheel, travels, valueInTheDark } from '../attributes';
+import { endsWithLook, isColourSelector, isUnderWheel, travels, valueInTheDark } from '../attributes';
 
 /** What the engine must know of a slot in its inner loops. */
 export const intensity = 1;
@@ -30,8 +30,8 @@ export const dimmedAbove = 128;
 export const smooth = 256;
 /** Pan and tilt. */
 export const head = 512;
-/** See `isShutter`. */
-export const shutter = 1024;
+/** See `endsWithLook`. */
+export const passing = 1024;
 
 /** One fixture or cell: which key has which slot, counted from the fixture's first. */
 export interface UnitPlan {
@@ -151,7 +151,7 @@ const typePlan = memoised((personality: Personality): TypePlan => {
           (unit.isBehindDimmer && attribute === virtualDimmerAttribute ? dimmedAbove : 0) |
           (isReal && travels(attribute) ? smooth : 0) |
           (key === 'pan' || key === 'tilt' ? head : 0) |
-          (isShutter(attribute) ? shutter : 0),
+          (endsWithLook(attribute) ? passing : 0),
       );
     }
     units.push({ unit, slots });

@@ -23,7 +23,7 @@ import {
   makesLight,
   nameOfSlot,
   type Plan,
-  shutter,
+  passing,
   type UnitPlan,
   wheel,
 } from './plan';
@@ -222,7 +222,7 @@ export class SheetMaker {
   private turnOf(slot: number, from: number, to: number): Turn | undefined {
     const { flags, fixtureOf, base, types } = this.plan;
     const flag = flags[slot] as number;
-    if (!(flag & (wheel | shutter))) return undefined;
+    if (!(flag & (wheel | passing))) return undefined;
     const fixture = fixtureOf[slot] as number;
     const attribute = types[fixture]?.turning.get(slot - (base[fixture] as number));
     return attribute ? turnBetween(attribute, from, to) : 'first';

@@ -4,7 +4,6 @@ import { isColourMixKey } from '../../fixtures/attributes';
 import { uncoversMix } from '../../fixtures/colour-wheels';
 import { fixtureUnits } from '../../fixtures/fixture-units';
 import { isWheel } from '../../fixtures/wheels';
-import { isShutter } from '../../gdtf/shutters';
 import type { CueList, CueValue, CueValues } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
 import type { ValueMap } from '../../records/light';
@@ -12,6 +11,7 @@ import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
 import {
+  endsWithLook,
   isColourSelector,
   isLight,
   isUnderWheel,
@@ -75,7 +75,7 @@ export function layerContributions(
       }
     }
     if (shown) noteShown(shown, target, key, value, fade);
-    if (layer.falling && !isLight(target, attribute) && !isShutter(attribute)) return;
+    if (layer.falling && !isLight(target, attribute) && !endsWithLook(attribute)) return;
     const contribution: EngineContribution = {
       fixtureId: target.id,
       attribute: key,

@@ -11,14 +11,13 @@ import {
 } from '../../effects/targets';
 import { isColourMixKey } from '../../fixtures/attributes';
 import { isWheel } from '../../fixtures/wheels';
-import { isShutter } from '../../gdtf/shutters';
 import type { EffectTarget } from '../../records/effects';
 import type { Attribute } from '../../records/fixture-types';
 import type { ValueMap } from '../../records/light';
 import type { RuntimeLevels } from '../../records/playback';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { isLight, travels, unseen } from '../attributes';
+import { endsWithLook, isLight, travels, unseen } from '../attributes';
 import { type DrivenAttribute, drivenAttributes, isTakenOver } from '../effect-outputs';
 import { type EffectRun, type EffectShare, effectBlend, effectKind, scaleEffect } from '../gather/effect-runs';
 import { masterFactor } from '../masters';
@@ -159,7 +158,7 @@ function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, v
   const { id, fixture, unit } = target;
   const { key, group } = attribute;
   const { effect, programmer, faderMode } = run;
-  if (run.falling && !isLight(target, attribute) && !isShutter(attribute)) return;
+  if (run.falling && !isLight(target, attribute) && !endsWithLook(attribute)) return;
   // What has no way from one value to another goes over at once, and heads are led.
   const isColourMix = isColourMixKey(key);
   const fades = group === 'intensity' || isColourMix || (unit.attributes.includes(attribute) && travels(attribute));

@@ -3,7 +3,6 @@ import type { CueListStepState } from '../../cues/cue-timing';
 import { isColourMixKey, isSubtractiveKey } from '../../fixtures/attributes';
 import { colourOfDimmer } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
-import { isShutter } from '../../gdtf/shutters';
 import { unset } from '../../programmer/released';
 import type { Attribute } from '../../records/fixture-types';
 import type { ChannelSource, ValueMap } from '../../records/light';
@@ -12,6 +11,7 @@ import { showIndex, type Target } from '../../show/show-index';
 import {
   colourBeneath,
   type EffectOrder,
+  endsWithLook,
   isLight,
   leastLeap,
   seenUnderEffect,
@@ -82,7 +82,7 @@ export function finishFades(
 export function applyLtpHold(show: Show, picture: Picture, held: HeldValues): void {
   forEachHoldable(show, ({ id, fixture }, key, attribute) => {
     const value = held.values[id]?.[key];
-    if (value === undefined || picture.values[id]?.[key] !== undefined || isShutter(attribute)) return;
+    if (value === undefined || picture.values[id]?.[key] !== undefined || endsWithLook(attribute)) return;
     if (!isDriven(picture.sources[fixture.id]?.[key])) holdPicture(picture, id, key, value);
   });
 }
