@@ -198,7 +198,9 @@ function nameAfterExchange(name: string, former: string, model: string): string 
   const [said, type] = [spaced(name), spaced(former)];
   const rest = name.slice(former.length);
   if (said.startsWith(type) && /^( \d+)?$/.test(rest)) return model + rest;
-  if (type.startsWith(`${said} `)) return shortModelName(model);
+  // Makers put the name of a series before it. A single word in it may just as well be what the lamp is there for.
+  const isPart = said.includes(' ') && `${type} `.includes(` ${said} `);
+  if (isPart || type.startsWith(`${said} `)) return shortModelName(model);
   const called = name.replace(/ \d+$/, '');
   const isOfModel = called === shortModelName(former) || type.startsWith(`${spaced(called)} `);
   return isOfModel ? shortModelName(model) + name.slice(called.length) : name;

@@ -130,6 +130,8 @@ describe('exchange', () => {
     ['Profile 19 3', 'Profile_19', 'F2 FC 3'],
     ['Profile 19', 'Profile', 'F2 FC 19'],
     ['VL 3500', 'VL 3500 Spot', 'F2'],
+    ['VL 3500', 'Old VL 3500 Spot', 'F2'],
+    ['Spot', 'Old VL 3500 Spot', 'Spot'],
     ['VL 4', 'VL 3500 Spot', 'F2 4'],
     ['Anna 19', 'Profile_19', 'Anna 19'],
   ])('calls "%s", which was a %s, "%s"', (name, model, called) => {
