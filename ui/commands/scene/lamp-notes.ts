@@ -6,6 +6,7 @@ import { lampsOfPlan } from '../../../domain/mvr/fixture';
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { readPatch } from '../../../domain/mvr/place-fixtures';
 import type { MvrFixture } from '../../../domain/mvr/records';
+import { deterministicMvrUuid, identityOf } from '../../../domain/mvr/uuid';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
@@ -61,6 +62,15 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
       return lamp?.gdtfSpec === gdtfSpec && lamp?.gdtfMode === gdtfMode;
     },
   );
+  const locations = changed(
+    (then, now) => then.locationId !== now.locationId,
+    (then, { positionId }) => {
+      const chosen = byId(former.patchLocations).get(then.locationId ?? '');
+      return (
+        positionId !== undefined && chosen !== undefined && identityOf(chosen) !== deterministicMvrUuid(positionId)
+      );
+    },
+  );
   const places = changed(
     (then, now) => isElsewhere(stoodAt(then), standsAt(now)),
     (then, planned, now) => isTakenBack(stoodAt(then), placed(planned), standsAt(now)),
@@ -91,6 +101,7 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   const notes: [string, Fixture[], ((some: readonly Fixture[]) => string)?][] = [
     ['Your own addresses replaced', addresses.own, each(formerAddress)],
     ['Your own types or modes replaced', types.own],
+    ['Your own locations replaced', locations.own],
     ['Your own places replaced', places.own],
     ['Your own rotations replaced', turns.own],
     [

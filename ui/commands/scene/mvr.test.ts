@@ -143,6 +143,11 @@ it('says which lamps and positions a later plan numbers and calls otherwise', as
     'Numbered otherwise in this plan: 7 (5 there)',
   ]);
   expect(app.show.getState().show.patchLocations[0]?.name).toBe('Bridge');
+  editShow(app, ({ fixtures, patchLocations }) => {
+    patchLocations.push({ id: 'side', name: 'Side', layoutType: 'straight-truss', lengthMeters: 3, order: 9 });
+    Object.assign(fixtures[1] as Fixture, { locationId: 'side' });
+  });
+  expect(await bring('Bridge 2', 5, 1, 13, 14)).toContain('Your own locations replaced: 1');
 });
 
 it('says which trusses a later plan has put back, in one piece or two', async () => {
