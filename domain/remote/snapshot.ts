@@ -182,6 +182,8 @@ export interface MavrinStateSnapshot {
   grandMaster: number;
   blackout: boolean;
   freezeOutput: boolean;
+  /** What phones set is kept off the stage. */
+  blind: boolean;
   outputStatus: string;
   /** Universes with lamps whose light goes nowhere. */
   unsentUniverses: readonly number[];

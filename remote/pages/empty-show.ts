@@ -8,6 +8,7 @@ export const emptyShow: MavrinStateSnapshot = {
   grandMaster: 0,
   blackout: false,
   freezeOutput: false,
+  blind: false,
   outputStatus: '',
   unsentUniverses: [],
   activePageId: '',

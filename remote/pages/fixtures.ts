@@ -1,6 +1,8 @@
 import type { RemoteFixture, RemoteGroup } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
 import {
+  changedFixtures,
+  deafBecause,
   fixtureLabel,
   fixtureNumber,
   foldingSection,
@@ -17,6 +19,7 @@ export function fixturesPage(view: View): Child {
   const { fixtures, groups, highlightedFixtureId: focus } = view.show;
   const selected = selectedFixtures(view);
   const held = heldWithoutSelection(view);
+  const reason = deafBecause(view, changedFixtures(view));
   /** The highlighted one stands out, and the others wait for their turn. */
   const role = ({ id }: RemoteFixture) => ({ focus: focus === id, group: focus !== null && focus !== id });
 
@@ -46,6 +49,7 @@ export function fixturesPage(view: View): Child {
         selected.length === 0 && h('span.caption', 'No fixtures selected'),
         selected.map((fixture) => h('span.chip', { key: fixture.id, class: role(fixture) }, fixtureLabel(fixture))),
       ),
+      reason && h('p.dark', { key: 'reason', role: 'status' }, reason),
       held.length > 0 ? held : h('p.caption', { key: 'shared' }, 'The desk and all phones share this selection.'),
       h(
         'div.keys',

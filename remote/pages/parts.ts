@@ -75,8 +75,10 @@ export function chosenElsewhere({
   return `${what} ${chooser ? `by ${chooser.name}` : 'at the desk'}`;
 }
 
-/** Why these lamps stay dark whatever a phone does. On a ladder it would look like a broken lamp. */
-export function darkBecause({ show }: View, fixtures: readonly RemoteFixture[]): string | undefined {
+/** Why these lamps don't do what a phone says. On a ladder it would look like a broken lamp. */
+export function deafBecause({ show }: View, fixtures: readonly RemoteFixture[]): string | undefined {
+  if (show.freezeOutput) return 'The output is frozen: lamps stay as they are.';
+  if (show.blind) return 'The desk is in Blind: lamps stay as they are.';
   if (show.blackout) return 'Blackout is on.';
   if (show.grandMaster === 0) return 'The grand master is at 0%.';
   const unsent = new Set(fixtures.map(({ universe }) => universe).filter((one) => show.unsentUniverses.includes(one)));

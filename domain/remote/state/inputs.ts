@@ -21,7 +21,7 @@ export interface DeskState {
 export interface StateInputs {
   /** Of `slimShowForRemote`. */
   show: Show;
-  programmer: Pick<Programmer, 'values' | 'fixtureMacroDmx'>;
+  programmer: Pick<Programmer, 'blind' | 'values' | 'fixtureMacroDmx'>;
   levels: RuntimeLevels;
   /** The addresses of the button drawings by their ids. */
   pictures: Readonly<Record<string, string>>;

@@ -21,6 +21,7 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     grandMaster: show.grandMaster,
     blackout: show.blackout,
     freezeOutput: show.freezeOutput,
+    blind: inputs.programmer.blind,
     outputStatus: desk.outputStatus,
     unsentUniverses: desk.unsentUniverses,
     activePageId: desk.activePageId,

@@ -20,8 +20,8 @@ export class RemoteStateSender {
     const transfer: ArrayBuffer[] = [];
     if (show !== last?.show) order.show = this.shows.change(slimShowForRemote(show));
     if (programmer !== last?.programmer) {
-      const { values, fixtureMacroDmx } = programmer;
-      order.programmer = { blind: false, values: programmerColumns(values), fixtureMacroDmx };
+      const { blind, values, fixtureMacroDmx } = programmer;
+      order.programmer = { blind, values: programmerColumns(values), fixtureMacroDmx };
     }
     if (levels !== last?.levels) order.levels = levels;
     if (pictures !== last?.pictures) order.pictures = pictures;

@@ -16,7 +16,7 @@ export class RemoteStateWriter {
   private readonly receiver = new ShowReceiver();
   private readonly planner = new ShowPlanner();
   private readonly encoder = new TextEncoder();
-  private programmer: StateInputs['programmer'] = { values: createRecord() };
+  private programmer: StateInputs['programmer'] = { blind: false, values: createRecord() };
   private levels: StateInputs['levels'] = {};
   private pictures: StateInputs['pictures'] = {};
   private output?: BlockResult;

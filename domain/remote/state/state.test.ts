@@ -20,10 +20,16 @@ const wash = testPersonality('wash', 'red green blue', {
   segments: [{ id: 'a', name: 'A', attributes: [testAttribute('white', 4)] }],
 });
 
+interface Look extends Partial<Omit<SenderInputs, 'desk' | 'programmer'>> {
+  show: Show;
+  programmer?: Partial<Programmer>;
+  desk?: Partial<DeskState>;
+}
+
 /** The picture as it arrives after its way through the worker. */
-function look(inputs: Partial<Omit<SenderInputs, 'desk'>> & { show: Show; desk?: Partial<DeskState> }) {
-  const programmer = inputs.programmer ?? { values: {} };
-  const whole = { blind: false, undoStack: [], redoStack: [], ...programmer } as Programmer;
+function look(inputs: Look) {
+  const programmer = { blind: false, values: {}, ...inputs.programmer };
+  const whole: Programmer = { undoStack: [], redoStack: [], ...programmer };
   const result = calculateFirstOutput({
     show: slimShowForEngine(inputs.show),
     programmer: whole,
@@ -87,6 +93,7 @@ describe('what phones see', () => {
 
   it('is what the lamps do, and who makes them do it', () => {
     const state = snapshot({ show: makeShow(), programmer: { values } });
+    expect([state.blind, snapshot({ show: makeShow(), programmer: { blind: true } }).blind]).toEqual([false, true]);
     expect(state.fixtures[1]).toMatchObject({
       value: 60,
       attributeValues: { dimmer: 60, zoom: 0 },

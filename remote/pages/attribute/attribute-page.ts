@@ -4,7 +4,7 @@ import type { RemoteAttribute, RemoteFixture } from '../../../domain/remote/snap
 import { type Child, h } from '../../dom/pieces';
 import {
   changedFixtures,
-  darkBecause,
+  deafBecause,
   field,
   fixtureLabel,
   heldWithoutSelection,
@@ -44,7 +44,7 @@ export function attributePage(view: View): Child {
   const bank = attributes.filter((attribute) => attribute.bank === attributeBank);
   const withCells = selected.filter(({ id, segments }) => segments.length > 0 && (focus === null || focus === id));
   const changed = changedFixtures(view);
-  const dark = darkBecause(view, changed);
+  const reason = deafBecause(view, changed);
   const label = banks.find(({ id }) => id === attributeBank)?.label ?? 'Attribute';
   return [
     h(
@@ -56,7 +56,7 @@ export function attributePage(view: View): Child {
         h('p.caption', `${selected.length} fixture(s) selected`),
         // Somebody with another phone may have chosen more, or others.
         h('p.changed', changed.length === 1 ? changed.map(fixtureLabel) : numbersOf(changed)),
-        dark && h('p.dark', { role: 'status' }, dark),
+        reason && h('p.dark', { role: 'status' }, reason),
       ),
       locateKey(view),
       key(

@@ -253,6 +253,7 @@ test('says whom it changes, and why they stay dark', () => {
   expect(said({ unsentUniverses: [2], highlightedFixtureId: 'f9' })).toContain('9.Lamp 9');
   expect(said({ unsentUniverses: [2], highlightedFixtureId: 'f9' })).not.toContain('does not send');
   expect(said({ blackout: true })).toContain('Blackout is on.');
+  expect(said({ blind: true })).toContain('The desk is in Blind');
   const held = { availableAttributes: [attribute('dimmer')], heldLevels: '7.Lamp 7 stays at 30%: Act 1' };
   expect(said(held)).toContain('7.Lamp 7 stays at 30%: Act 1. The highest level wins.');
 });
