@@ -93,11 +93,12 @@ describe('generated palettes', () => {
         testAttribute('unnamed:colour', 7, { name: 'Colour wheel', homeValue: 5 }),
         ...slotted('whites', 'colour', { '2800K': 0, 'No Feature': 83 }, { name: 'CTC' }).attributes,
         ...slotted('fade', 'colour', { CTC: 0, ColorMix: 100 }, { name: 'Color Xfade 1' }).attributes,
+        ...slotted('cross', 'colour', { 'Full White': 0, 'Full Color': 100 }, { name: 'Crossfade' }).attributes,
       ];
       const type = testPersonality('type', '', { attributes: [...attributes, ...wheels] });
       const colours = Object.values(presets(type, 'colour'));
       expect(colours).toHaveLength(13);
-      const open = { color1: 0, macro: 0, unnamed: 5, whites: 83, fade: 100 };
+      const open = { color1: 0, macro: 0, unnamed: 5, whites: 83, fade: 100, cross: 100 };
       for (const colour of colours) expect(colour).toMatchObject(open);
     },
   );
