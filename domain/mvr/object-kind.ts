@@ -12,18 +12,20 @@ const namedKinds: readonly [RegExp, SceneObjectKind][] = [
   [/\bfloors?\b/, 'floor'],
   [/\b(stage|deck|platform|riser)+s?\b/, 'stage'],
   [
-    /^(b(ü|ue)hnenboden|(toneel|podium|speel)vloer|scengolv|(sol|suelo|pavimento|piso|chão) (del?|do) (scène|escenario|palco(scenico)?))(?!\p{L})/u,
+    /^(b(ü|ue)hnenboden|(toneel|podium|speel)vloer|scengolv|scenegulv|(sol|suelo|pavimento|piso|chão) (del?|do) (scène|escenario|palco(scenico)?))(?!\p{L})/u,
     'stage',
   ],
   // Elsewhere in a name these say where something belongs, such as a "rideau de scène".
   [
-    /^((saal|hallen|fu(ß|ss))?boden|sol|(zaal)?vloer|suelo|pavimento|piso|chão|plateia|(hall|salongs)?golv|posadzka|podłoga|podlaha)(?!\p{L})/u,
+    /^((saal|hallen|fu(ß|ss))?boden|sol|(zaal)?vloer|suelo|pavimento|piso|chão|plateia|(hall|salongs)?golv|(hall|sal)?gulv|posadzka|podłoga|podlaha)(?!\p{L})/u,
     'floor',
   ],
   [
     /^((haupt)?b(ü|ue)hne|plateau|scène|podium|podest|toneel|escenario|palco|palcoscenico|scena?|estrada|jeviště)(?!\p{L})/u,
     'stage',
   ],
+  // In English a scene is something else, with more of a name.
+  [/^scene(?=( \d\S*)? sceneobject$)/, 'stage'],
   [/\b(venue|room|building|wall|ceiling)s?\b/, 'venue'],
 ];
 

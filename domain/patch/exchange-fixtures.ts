@@ -200,7 +200,7 @@ function nameAfterExchange(name: string, former: string, model: string): string 
   if (said.startsWith(type) && /^( \d+)?$/.test(rest)) return model + rest;
   // Makers put the name of a series before it. A single word in it may just as well be what the lamp is there for.
   const isPart = said.includes(' ') && `${type} `.includes(` ${said} `);
-  if (isPart || type.startsWith(`${said} `)) return shortModelName(model);
+  if (isPart || type.startsWith(`${said} `)) return model;
   const called = name.replace(/ \d+$/, '');
   const isOfModel = called === shortModelName(former) || type.startsWith(`${spaced(called)} `);
   return isOfModel ? shortModelName(model) + name.slice(called.length) : name;
