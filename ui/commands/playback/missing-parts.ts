@@ -148,6 +148,7 @@ function missingParts(
     const driver = drivingSource(show, output, fixture.id, attribute.key);
     if (driver && isForeign(driver)) left.set(attribute, replacements);
   }
+  if (left.size === 0) return [];
 
   const describe = (part: string, described: readonly Attribute[]): MissingPart => {
     const times = described.flatMap((attribute) => targets(attribute).map((id) => leftSince(app, id, attribute.key)));
@@ -166,11 +167,15 @@ function missingParts(
     return replacements ? (replacements[0]?.value ?? attribute.homeValue) : shown(attribute);
   };
   // Not every value of a wheel brings a gobo into the beam, and the cue may have one on another wheel.
-  const missingInserts = inserts.flatMap(([part, family, inBeam]) => {
+  const insertsIn = (read: ReadPercent) => {
+    const optics = readOptics(personality.attributes, read);
+    return inserts.map(([, , inBeam]) => inBeam(optics));
+  };
+  const [now, then] = [insertsIn(shown), insertsIn(played)];
+  const missingInserts = inserts.flatMap(([part, family], index) => {
     const all = inserted.filter((attribute) => attributeFamily(attribute) === family);
-    const [now, then] = [shown, played].map((read) => inBeam(readOptics(personality.attributes, read)));
-    const isReplaced = all.some((attribute) => left.get(attribute)?.length) && `${now}` !== `${then}`;
-    return isReplaced || (now?.length && !then?.length) ? [describe(part, all)] : [];
+    const isReplaced = all.some((attribute) => left.get(attribute)?.length) && `${now[index]}` !== `${then[index]}`;
+    return isReplaced || (now[index]?.length && !then[index]?.length) ? [describe(part, all)] : [];
   });
   // A frame can be turned without a blade in it.
   const isFramed = (read: ReadPercent) => {
