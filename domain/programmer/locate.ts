@@ -14,9 +14,10 @@ import type { Attribute, AttributeFamily } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { ProgrammerValue, ProgrammerValues } from '../records/programmer';
 import type { Show } from '../records/show';
-import { fixturePersonality, targetAttributes } from '../show/show-index';
+import { baseFixtureId, fixturePersonality, targetAttributes } from '../show/show-index';
 import { attributeBank } from './attribute-banks';
 import { selectedFixturesInOrder, selectedTargetsOf } from './selection';
+import { ValueEdit } from './values';
 
 /** The programmer's values with every attribute of the selection where its fixture is easiest to find. */
 export function locateValues(show: Show, values: ProgrammerValues, now: number): ProgrammerValues {
@@ -37,6 +38,21 @@ export function locateValues(show: Show, values: ProgrammerValues, now: number):
 
 /** What nobody has set since Locate, and recordings leave out. */
 export const isUntouchedLocate = ({ source }: ProgrammerValue): boolean => source === 'locate';
+
+/** The programmer's values without what only Locate has set in these fixtures. One whose light a hand has set since stays. */
+export function withoutLocate(values: ProgrammerValues, fixtureIds: readonly string[]): ProgrammerValues {
+  const located = fixtureIds.flatMap((id) => {
+    const targets = Object.entries(values).filter(([targetId]) => baseFixtureId(targetId) === id);
+    if (targets.some(([, { dimmer }]) => dimmer && !isUntouchedLocate(dimmer))) return [];
+    return targets.flatMap(([targetId, entries]) =>
+      Object.entries(entries).flatMap(([key, entry]) => (isUntouchedLocate(entry) ? [[targetId, key] as const] : [])),
+    );
+  });
+  if (located.length === 0) return values;
+  const edit = new ValueEdit(values);
+  for (const [targetId, key] of located) edit.remove(targetId, key);
+  return edit.values;
+}
 
 /** What is worth keeping of a lamp. Its light is what Locate is for. */
 const lookBanks: readonly AttributeFamily[] = ['position', 'colour', 'beam', 'gobo'];

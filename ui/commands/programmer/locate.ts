@@ -1,9 +1,10 @@
-import { locateValues, replacedByLocate } from '../../../domain/programmer/locate';
+import { locateValues, replacedByLocate, withoutLocate } from '../../../domain/programmer/locate';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { App } from '../../app/app';
 import { isHistoryOn, recordUndoHistory } from '../../app/history';
 import { updateProgrammer } from '../../app/programmer-changes';
 import { recordMacroAction } from '../actions/recording';
+import { noteLeftValues } from '../playback/left-values';
 
 /** Makes the selected fixtures easy to find: light on, white, straight ahead. */
 export function locateFixtures(app: App): void {
@@ -34,4 +35,19 @@ function locate(app: App): void {
   const parts = new Intl.ListFormat('en-GB').format(replaced);
   const wayBack = isHistoryOn(app) ? '. Undo brings that back' : '';
   app.status.say(`Located ${selected.length} fixture(s)${parts && `, replacing ${parts}${wayBack}`}`);
+}
+
+/** Takes the light of Locate off these fixtures again. What a hand has set since stays. */
+export function endLocate(app: App, fixtureIds: readonly string[]): void {
+  const { values } = app.programmer.getState().live;
+  const left = withoutLocate(values, fixtureIds);
+  if (left === values) return;
+  noteLeftValues(app, values);
+  updateProgrammer(
+    app,
+    (programmer) => {
+      programmer.values = left;
+    },
+    'End Locate',
+  );
 }

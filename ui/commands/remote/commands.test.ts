@@ -172,6 +172,25 @@ describe('selecting', () => {
     expect([selected(), step('previous')]).toEqual(['', 'breaks']);
   });
 
+  it('takes the light of Locate off the lamps that the same phone leaves, but nothing that a hand has set', () => {
+    const send = (phone: string, type: string) => handleMavrinCommand(app, { type }, phone);
+    const lit = () => Object.keys(programmed(app)).filter((name) => name.endsWith('dimmer'));
+    select(app, '4');
+    send('other', 'fixture.locate');
+    select(app, '1', '2');
+    send('own', 'fixture.locate');
+    setProgrammerValue(app, '1', 'pan', 70);
+    send('own', 'fixture.next');
+    expect(lit()).toEqual(['1 dimmer', '4 dimmer']);
+    send('own', 'fixture.next');
+    expect(lit()).toEqual(['4 dimmer']);
+    expect(programmed(app)).toMatchObject({ '1 pan': 70 });
+    send('own', 'fixture.locate');
+    setProgrammerValue(app, '2', 'dimmer', 40);
+    send('own', 'fixture.next');
+    expect(programmed(app)).toMatchObject({ '2 dimmer': 40, '2 red': 100 });
+  });
+
   it('takes Highlight from lamp to lamp: through several selected ones, and on from a single one', () => {
     const stop = keepHighlightSelected(app);
     const step = (type: string) => {

@@ -15,10 +15,9 @@ import { updateShow } from '../../app/show-changes';
 import { cancelFixtureMacro, runFixtureMacro } from '../macros/fixture-macros';
 import { updateFixtures } from '../patch/fixtures';
 import { liveValue } from '../patch/options';
-import { locateFixtures } from '../programmer/locate';
 import { selectCells, selectGroup, toggleCell, toggleFixtureSelection } from '../programmer/selection';
 import { type CommandHandlers, withText } from './handler';
-import { clearRemoteSelection, stepMavrinFixture } from './stepping';
+import { clearRemoteSelection, locateFromPhone, stepMavrinFixture } from './stepping';
 import { nameFixtures, openWhite } from './targets';
 
 export const fixtureCommands: CommandHandlers<
@@ -37,9 +36,9 @@ export const fixtureCommands: CommandHandlers<
     app.status.say(`Mavrin selected ${nameFixtures(selectedFixturesInOrder(app.show.getState().show))}`);
   },
   'fixture.clearSelection': clearRemoteSelection,
-  'fixture.next': (app) => stepMavrinFixture(app, 1),
-  'fixture.previous': (app) => stepMavrinFixture(app, -1),
-  'fixture.locate': locateFixtures,
+  'fixture.next': (app, _, phone) => stepMavrinFixture(app, 1, phone),
+  'fixture.previous': (app, _, phone) => stepMavrinFixture(app, -1, phone),
+  'fixture.locate': (app, _, phone) => locateFromPhone(app, phone),
   'fixture.segment': withText('fixtureId', (app, fixtureId, { segmentId }) => {
     if (typeof segmentId === 'string') toggleCell(app, fixtureId, segmentId === WHOLE_FIXTURE ? null : segmentId);
   }),

@@ -16,8 +16,8 @@ export const programmerCommands: CommandHandlers<
     clearProgrammerAttribute(app, attribute, attributeFixtures(app)),
   ),
   'attribute.highlight.toggle': toggleHighlight,
-  'attribute.highlight.next': (app) => stepMavrinHighlight(app, 1),
-  'attribute.highlight.previous': (app) => stepMavrinHighlight(app, -1),
+  'attribute.highlight.next': (app, _, phone) => stepMavrinHighlight(app, 1, phone),
+  'attribute.highlight.previous': (app, _, phone) => stepMavrinHighlight(app, -1, phone),
   'colour.setRgb': (app, { fixtureIds, red, green, blue }) =>
     applyMavrinColour(app, fixtureIds, levelOf(red), levelOf(green), levelOf(blue)),
   'position.set': (app, { fixtureIds, ...position }, phone) =>

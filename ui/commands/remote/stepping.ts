@@ -3,10 +3,33 @@ import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { stepHighlight } from '../programmer/highlight';
+import { endLocate, locateFixtures } from '../programmer/locate';
 import { selectFixtures } from '../programmer/selection';
 
 /** The selection through which a phone steps, since each step leaves only one fixture selected. */
 const stepping = perApp((): { group?: { fixtureIds: string[]; activeFixtureId: string } } => ({}));
+
+/** What each phone has located last, by the phone's id. */
+const located = perApp(() => new Map<string, readonly string[]>());
+
+export function locateFromPhone(app: App, phone: string): void {
+  const fixtures = selectedFixturesInOrder(app.show.getState().show);
+  located(app).set(
+    phone,
+    fixtures.map(({ id }) => id),
+  );
+  locateFixtures(app);
+}
+
+/** On a ladder only the lamp at hand is to shine. What others have located is theirs. */
+function leaveLocated(app: App, phone: string, chosen: string): void {
+  const ids = located(app).get(phone) ?? [];
+  located(app).set(phone, ids.includes(chosen) ? [chosen] : []);
+  endLocate(
+    app,
+    ids.filter((id) => id !== chosen),
+  );
+}
 
 export function clearRemoteSelection(app: App): void {
   stepping(app).group = undefined;
@@ -15,7 +38,7 @@ export function clearRemoteSelection(app: App): void {
 }
 
 /** Selects the next (1) or previous (-1) fixture alone: of the selection as it was, else of the whole show. */
-export function stepMavrinFixture(app: App, direction: 1 | -1): void {
+export function stepMavrinFixture(app: App, direction: 1 | -1, phone: string): void {
   const { show } = app.show.getState();
   const selected = selectedFixturesInOrder(show).map(({ id }) => id);
   const [single] = selected.length === 1 ? selected : [];
@@ -27,14 +50,15 @@ export function stepMavrinFixture(app: App, direction: 1 | -1): void {
   if (chosen === undefined) return;
   stepping(app).group = list && { fixtureIds: list, activeFixtureId: chosen };
   selectFixtures(app, [chosen]);
+  leaveLocated(app, phone, chosen);
   app.status.say(`Mavrin selected fixture ${byId(show.fixtures).get(chosen)?.fixtureNumber}`);
 }
 
 /** Highlight goes through several selected fixtures. From a single one it takes the selection along to the next. */
-export function stepMavrinHighlight(app: App, direction: 1 | -1): void {
+export function stepMavrinHighlight(app: App, direction: 1 | -1, phone: string): void {
   const isOn = app.programmer.getState().highlightedFixtureId !== null;
   const isSingle = selectedFixturesInOrder(app.show.getState().show).length === 1;
-  if (isOn && isSingle) stepMavrinFixture(app, direction);
+  if (isOn && isSingle) stepMavrinFixture(app, direction, phone);
   else stepHighlight(app, direction);
 }
 
