@@ -401,7 +401,7 @@ it('spreads from one palette to another over at least two fixtures', () => {
   press(app, 'Red');
   expect(saidBy(app)).toBe('Spread start: Red. Select the end palette.');
   press(app, 'Blue');
-  expect(saidBy(app)).toBe('Spread Red to Blue across 3 fixtures in normal direction');
+  expect(saidBy(app)).toBe('Spread Red to Blue across 3 fixtures in normal direction. Spread is off again');
   expect(programmed(app)).toEqual({
     ...{ '1 red': 100, '2 red': 50, '3 red': 0 },
     ...{ '1 blue': 100, '2 blue': 100, '3 blue': 100 },

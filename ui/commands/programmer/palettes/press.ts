@@ -92,5 +92,7 @@ function spread(app: App, start: Palette, end: Palette): void {
     updatedAt: app.clock.now(),
   });
   app.programmer.setState({ recalledPaletteId: null });
-  app.status.say(`Spread ${start.name} to ${end.name} across ${fixtureCount} fixtures in ${direction} direction`);
+  const done = `Spread ${start.name} to ${end.name} across ${fixtureCount} fixtures in ${direction} direction`;
+  // Whoever presses the key to end it would begin the next one.
+  app.status.say(`${done}. Spread is off again`);
 }
