@@ -204,12 +204,13 @@ describe('deleting steps', () => {
     expect(list).toMatchObject({ active: false, currentStepIndex: 1, timecodeRunning: false, timecodePausedAt: 3 });
   });
 
-  test('ends a release of a deleted step and keeps the others', () => {
+  test('lets the release of a deleted step end', () => {
     const list = makeList(three, { active: true, currentStepIndex: 1 });
     releaseCueListRuntime(list, now);
     expect(deleteCueListSteps(list, new Set(['step-1']), now)).toBe(false);
     expect(list.releaseState?.stepIndex).toBe(0);
     expect(deleteCueListSteps(list, new Set(['step-2']), now)).toBe(true);
-    expect(list.releaseState).toBeUndefined();
+    expect(list.releaseState).toMatchObject({ stepIndex: -1, startedAt: now });
+    expect(deleteCueListSteps(list, new Set(['step-3']), now)).toBe(false);
   });
 });

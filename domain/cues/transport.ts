@@ -6,7 +6,7 @@ import { copyRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { finiteOr } from '../core/read';
 import { snapshot } from '../core/snapshot';
-import type { Cue, CueList, CueListStep } from '../records/cues';
+import type { Cue, CueList, CueListReleaseState, CueListStep } from '../records/cues';
 import { cueListTimecodePosition, hasInternalClock, isOnOutsideTimecode, stepTimecodeStart } from './clock';
 import { clampCueListStepIndex, currentStepIndex, effectiveValueTiming } from './cue-timing';
 import { isAutoFollowDue, startsNextAtOnce } from './step-times';
@@ -207,7 +207,7 @@ export function deleteCueListSteps(cueList: CueList, stepIds: ReadonlySet<string
   const current = steps[currentStepIndex(cueList)];
   const nextIndex = explicitNextStepIndex(cueList);
   const next = nextIndex === undefined ? undefined : steps[nextIndex];
-  const released = releaseState && steps[clampCueListStepIndex(cueList, releaseState.stepIndex)];
+  const released = releaseState && steps[releaseState.stepIndex];
   const isDeleted = (step: CueListStep | undefined) => step !== undefined && stepIds.has(step.id);
   if (!steps.some(isDeleted)) return false;
 
@@ -238,12 +238,20 @@ function stopWhereItStands(cueList: CueList, now: number): void {
     cueList.timecodePausedAt = cueListTimecodePosition(cueList, now);
     cueList.timecodeRunning = false;
   }
+  cueList.releaseState = fadeOutOfDeleted(cueList, now);
   cueList.active = false;
   cueList.paused = false;
   cueList.timecodeStartedAt = undefined;
   cueList.stepStartedAt = undefined;
-  cueList.releaseState = undefined;
   cueList.manualTimecodeStep = undefined;
+}
+
+/** Nobody has asked for a cut who only tidies a list: where its cues have no times, the light goes out in a second. */
+function fadeOutOfDeleted(cueList: CueList, now: number): CueListReleaseState {
+  const { active, releaseState } = cueList;
+  if (!active && releaseState?.behaviour === 'timed') return { ...releaseState, stepIndex: -1 };
+  const duration = cueListReleaseTime(cueList, releaseState?.stepIndex ?? currentStepIndex(cueList)) || 1;
+  return { behaviour: 'timed', stepIndex: -1, startedAt: now, duration };
 }
 
 /** The step that the operator has chosen for the next GO. */

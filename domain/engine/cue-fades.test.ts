@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { replaceCueListSteps } from '../cues/steps';
-import { jumpToCueListStep } from '../cues/transport';
+import { deleteCueListSteps, jumpToCueListStep } from '../cues/transport';
 import { shutterTurn } from '../gdtf/shutters';
 import { createDefaultPixelLayers } from '../pixel-mapper/layers';
 import { upsertExecutor } from '../playback/executors';
@@ -1165,6 +1165,24 @@ describe('a list that is tidied while a cue stands', () => {
       expect([edit, ...seen]).toEqual([edit, ...expected]);
       desk.after(1);
     }
+  });
+
+  it.each([0, 4])('fades out with a cue that is deleted on stage, and back in, whose own times are %i', (fade) => {
+    const desk = listDesk([{ dimmer: 100 }, { dimmer: 60 }], { fadeIn: fade, fadeOut: fade });
+    desk.goTo('list', 1);
+    desk.run(10);
+    const { cueLists, playbacks } = desk.show;
+    const list = { ...(cueLists[0] as CueList) };
+    deleteCueListSteps(list, new Set(['s1']), desk.now);
+    desk.change({ cueLists: [list], playbacks: playbacks.map((each) => ({ ...each, level: 0, active: false })) });
+    const seen = () =>
+      [0, 0.5, 0.5].map((share) => Math.round(desk.after(share * (fade || 1)).value('f1', 'dimmer') ?? 0));
+    expect(seen()).toEqual([60, 30, 0]);
+    // Undo brings it back.
+    desk.time += 10;
+    desk.change({ cueLists, playbacks });
+    desk.changeCueList('list', { stepStartedAt: desk.now });
+    expect(seen()).toEqual([0, 30, 60]);
   });
 
   const chase = { effects: [effect('dimmer-chase', ['f1'])] };

@@ -58,7 +58,7 @@ function beginFade<Values>(
   fade.keptSince = state && findKeptSince(fade, picture.shownBy(cueList.id), state, picture);
   if (state) beginStep(inputs, state, startedAt, fade, picture);
   else if (isRelease(phase)) beginRelease(inputs, cueList, fade, picture);
-  fade.began = state ? beginningList(state, fade.last) : cueList;
+  fade.began = state ? beginningList(state, fade) : cueList;
   Object.assign(fade, { last: undefined, ready: undefined, lateMs: 0, pace: 1, elapsedMs: 0 });
 }
 

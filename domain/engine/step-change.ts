@@ -20,21 +20,27 @@ import type {
 } from './records';
 import { trackedCueListEffects, trackedPixelMapperLook, trackedPlaybackReferences } from './tracking';
 
-/** Nobody has asked for a cut who only tidies a list: the light goes over in so many seconds. */
+/** Nobody has asked for a cut who only tidies a list, or undoes that: the light goes over in so many seconds. */
 const rearrangingTime = 1;
 
+type FadeBefore = Pick<CueListFade<unknown>, 'last' | 'began'>;
+
 /** The present step with the times in which it begins. */
-export function beginningStep(state: CueListStepState, last: CueListStepState | undefined): CueListStep {
+export function beginningStep(state: CueListStepState, fade: FadeBefore): CueListStep {
   const { step } = state;
-  if (!isRearranged(state, last)) return step;
+  if (!isRearranged(state, fade.last) && !isRestored(step, fade)) return step;
   const fadeOut = fadeOutOf(step) || rearrangingTime;
   return { ...step, fadeTime: fadeInOf(step) || rearrangingTime, cue: { ...step.cue, fadeOut } };
 }
 
+/** Whether the step had been deleted on stage and is there again. */
+const isRestored = ({ id }: CueListStep, { began }: FadeBefore) =>
+  began.releaseState?.stepIndex === -1 && !began.steps.some((step) => step.id === id);
+
 /** The list with that step. */
-export function beginningList(state: CueListStepState, last: CueListStepState | undefined): CueList {
+export function beginningList(state: CueListStepState, fade: FadeBefore): CueList {
   const { cueList, stepIndex } = state;
-  const step = beginningStep(state, last);
+  const step = beginningStep(state, fade);
   return step === state.step ? cueList : { ...cueList, steps: cueList.steps.with(stepIndex, step) };
 }
 

@@ -180,7 +180,7 @@ function cueListTurn(
   const at = Math.min(time, Math.max(last?.time ?? 0, startedAt));
   const keepsLight = releasedShare(show, runtimeLevels, cueList, fade) !== 1;
   const turn = { by: cueList.id, at, activatedAt: Math.max(at * 1000, phase.startedAt), rank, keepsLight };
-  const step = phase.state ? beginningStep(phase.state, fade.last) : fade.last?.step;
+  const step = phase.state ? beginningStep(phase.state, fade) : fade.last?.step;
   const timing = step && layeredTiming(step.cue, step, undefined, undefined);
   if (phase.state && timing) {
     // With a step effects come by themselves.

@@ -86,6 +86,7 @@ export type CueListDirection = 'forward' | 'reverse' | 'bounce';
 
 export interface CueListReleaseState {
   behaviour: ReleaseBehaviour;
+  /** -1 once that step is deleted. */
   stepIndex: number;
   startedAt: number;
   /** Seconds; 0 unless the behaviour is timed. */

@@ -171,7 +171,7 @@ function goTo(
 function stateToday(app: App, { state, since, fades, savedTypeIds }: UndoHistoryEntry): AppSnapshot {
   const { show: current } = app.show.getState();
   const now = app.clock.now();
-  const show = keepLight(releaseAnew(catchUp(state.show, since), current, now), current, now);
+  const show = keepLight(beginAnew(catchUp(state.show, since), current, now), current, now);
   if (hasSince(since, 'endsHands')) {
     const { blind, isBlindBack } = app.programmer.getState().live;
     const programmer = { ...state.programmer, blind, isBlindBack, values: createEmptyProgrammer().values };
@@ -200,12 +200,20 @@ function isSameState(state: AppSnapshot, next: AppSnapshot): boolean {
   );
 }
 
-/** A release of the running cue that is done again takes its time again: as it was, it would be over. */
-function releaseAnew(show: Show, { cueLists: present }: Show, now: number): Show {
-  const running = new Map(present.filter(({ active }) => active).map((list) => [list.id, list.currentStepIndex]));
+/** A cue that comes back on stage, or the release of the one that runs, takes its time again: as it was, it would be over. */
+function beginAnew(show: Show, { cueLists: present }: Show, now: number): Show {
+  const known = byId(present);
   const cueLists = mapUnchanged(show.cueLists, (list) => {
-    const { id, active, releaseState } = list;
-    if (active || !releaseState || releaseState.stepIndex !== running.get(id)) return list;
+    const { active, releaseState, currentStepIndex, steps } = list;
+    const current = known.get(list.id);
+    const running = current?.active ? current.currentStepIndex : undefined;
+    if (active) {
+      const isRunning = running !== undefined && current?.steps[running]?.id === steps[currentStepIndex]?.id;
+      const hasClock = list.timecodeRunning || list.showCuePlayback;
+      return isRunning || hasClock ? list : { ...list, stepStartedAt: now };
+    }
+    // -1 stands for a cue that is deleted with it.
+    if (!releaseState || running === undefined || ![running, -1].includes(releaseState.stepIndex)) return list;
     return { ...list, releaseState: { ...releaseState, startedAt: now } };
   });
   return withFields(show, { cueLists });

@@ -374,6 +374,23 @@ describe('undo takes back what has an entry, light included', () => {
     expect([levelsOf(app, ONE)?.fader, stepOf(app)]).toEqual([70, 'step-1']);
   });
 
+  test('a deleted cue, which comes in again in its time, and goes again in its time', () => {
+    const app = createDesk();
+    move(app, ONE, 70);
+    app.clock.advance(1000);
+    toggleDeleteMode(app);
+    markForDelete(app, 'cue-list-step', ['list:step-1']);
+    deleteMarkedItems(app, true);
+    expect([stepOf(app), levelsOf(app, ONE)?.fader]).toEqual([undefined, 0]);
+    app.clock.advance(10_000);
+    undoShow(app);
+    expect([stepOf(app), levelsOf(app, ONE)?.fader]).toEqual(['step-1', 70]);
+    expect(listOf(app)?.stepStartedAt).toBe(app.clock.now());
+    app.clock.advance(10_000);
+    redoShow(app);
+    expect(listOf(app)?.releaseState?.startedAt).toBe(app.clock.now());
+  });
+
   test('a macro, but not a GO in it', () => {
     const app = createDesk();
     recordUndoHistory(app, 'Run macro Start', { always: true });

@@ -7,8 +7,8 @@ import type { ModesState } from '../../app/stores/modes';
 import { deleteMarkedItems } from '../../commands/modes/delete/delete-marked';
 import {
   cancelDeleteConfirmation,
+  describeLostLight,
   emptiedExecutors,
-  includesRunningCue,
   markedNames,
 } from '../../commands/modes/delete/marks';
 import { cancelPlaybackMove, resolvePlaybackMove } from '../../commands/modes/move/move';
@@ -69,7 +69,7 @@ export function DeleteConfirmationDialog() {
   const app = useApp();
   const marks = useSlice(app.modes, (state) => state.deleteMarks);
   const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
-  const isRunning = useSlice(app.show, ({ show }) => includesRunningCue(show, marks));
+  const lostLight = useSlice(app.show, ({ show }) => describeLostLight(show, marks));
   const cueLists = new Set<string | undefined>(marks['cue-list']);
   const emptied = playbacks.filter(
     (playback) => playback.assignedType === 'cue-list' && cueLists.has(playback.assignedId),
@@ -83,7 +83,7 @@ export function DeleteConfirmationDialog() {
   return (
     <Dialog
       title={title}
-      subtitle={`${isRunning ? 'A running cue goes dark at once. ' : ''}${description}`}
+      subtitle={`${lostLight}${description}`}
       staysOnEscape
       onClose={() => cancelDeleteConfirmation(app)}
       actions={

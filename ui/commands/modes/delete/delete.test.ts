@@ -12,7 +12,7 @@ import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../
 import { setProgrammerValues } from '../../programmer/values';
 import { toggleDeleteMode, toggleModeLatch } from '../global-modes';
 import { deleteMarkedItems } from './delete-marked';
-import { emptiedExecutors, includesRunningCue, markedNames, markForDelete } from './marks';
+import { describeLostLight, emptiedExecutors, markedNames, markForDelete } from './marks';
 
 type Marks = Partial<TestApp['modes'] extends { getState(): { deleteMarks: infer All } } ? All : never>;
 
@@ -203,13 +203,17 @@ describe('deleting', () => {
     });
     app.playback.setState({ selectedCueListId: 'a' });
     const [first, second] = showOf(app).cueLists[1]?.steps ?? [];
-    const goesDark = (marks: Marks) => includesRunningCue(showOf(app), { ...noDeleteMarks(), ...marks });
+    const warning = (marks: Marks) => describeLostLight(showOf(app), { ...noDeleteMarks(), ...marks });
     const asked = [
       { 'cue-list': ['a'] },
       { 'cue-list-step': [`b:${second?.id}`] },
       { 'cue-list-step': [`b:${first?.id}`] },
     ];
-    expect(asked.map(goesDark)).toEqual([true, false, true]);
+    expect(asked.map(warning)).toEqual([
+      expect.stringContaining('dark at once'),
+      '',
+      expect.stringContaining('fades out'),
+    ]);
     remove(app, { 'cue-list': ['a'] });
     expect([saidBy(app), app.playback.getState().selectedCueListId]).toEqual(['Deleted cue stack', null]);
     expect(pick(showOf(app).playbacks.slice(0, 2), 'assignedType', 'level')).toEqual([

@@ -38,14 +38,12 @@ export function markedNames({ show, savedLayouts }: ShowState, marks: ModesState
   });
 }
 
-/** The light of a running cue goes with it. */
-export function includesRunningCue({ cueLists }: Show, marks: ModesState['deleteMarks']): boolean {
-  return cueLists.some((cueList) => {
-    const step = cueList.steps[currentStepIndex(cueList)];
-    const isMarked =
-      marks['cue-list'].includes(cueList.id) || marks['cue-list-step'].includes(`${cueList.id}:${step?.id}`);
-    return cueList.active && isMarked;
-  });
+/** What becomes of light on stage: nothing is left of a whole list that could fade out. */
+export function describeLostLight({ cueLists }: Show, marks: ModesState['deleteMarks']): string {
+  const running = cueLists.filter(({ active }) => active);
+  if (running.some(({ id }) => marks['cue-list'].includes(id))) return 'A running cue goes dark at once. ';
+  const steps = running.map((cueList) => `${cueList.id}:${cueList.steps[currentStepIndex(cueList)]?.id}`);
+  return steps.some((step) => marks['cue-list-step'].includes(step)) ? 'The cue on stage fades out. ' : '';
 }
 
 /** What the executors are called that will have nothing to play. */
