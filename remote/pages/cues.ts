@@ -11,6 +11,8 @@ export function cuesPage({ show }: View): Child {
       'section.section',
       { key: 'show cues' },
       h('header', h('h2', 'Show Cues'), key('New Show Cue', { type: 'showCue.create' })),
+      // Somebody who has focused a lamp looks for the key that stores it.
+      h('p.caption', 'A list of songs. Looks are recorded at the desk.'),
       show.showCues.map((showCue) => showCueCard(showCue, show.cueLists)),
     ),
     h(
