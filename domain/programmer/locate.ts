@@ -1,4 +1,4 @@
-import { copyRecord, ownValue } from '../core/maps';
+import { copyRecord, createRecord, ownValue } from '../core/maps';
 import {
   isColourMixKey,
   isSubtractiveKey,
@@ -17,7 +17,7 @@ import type { Show } from '../records/show';
 import { baseFixtureId, fixturePersonality, targetAttributes } from '../show/show-index';
 import { attributeBank } from './attribute-banks';
 import { selectedFixturesInOrder, selectedTargetsOf } from './selection';
-import { ValueEdit } from './values';
+import { removeRivals, ValueEdit } from './values';
 
 /** The programmer's values with every attribute of the selection where its fixture is easiest to find. */
 export function locateValues(show: Show, values: ProgrammerValues, now: number): ProgrammerValues {
@@ -39,19 +39,43 @@ export function locateValues(show: Show, values: ProgrammerValues, now: number):
 /** What nobody has set since Locate, and recordings leave out. */
 export const isUntouchedLocate = ({ source }: ProgrammerValue): boolean => source === 'locate';
 
-/** The programmer's values without what only Locate has set in these fixtures. One whose light a hand has set since stays. */
-export function withoutLocate(values: ProgrammerValues, fixtureIds: readonly string[]): ProgrammerValues {
-  const located = fixtureIds.flatMap((id) => {
-    const targets = Object.entries(values).filter(([targetId]) => baseFixtureId(targetId) === id);
-    if (targets.some(([, { dimmer }]) => dimmer && !isUntouchedLocate(dimmer))) return [];
-    return targets.flatMap(([targetId, entries]) =>
+const targetsOf = (values: ProgrammerValues, fixtureId: string) =>
+  Object.entries(values).filter(([targetId]) => baseFixtureId(targetId) === fixtureId);
+
+const isLitByHand = (values: ProgrammerValues, fixtureId: string) =>
+  targetsOf(values, fixtureId).some(([, { dimmer }]) => dimmer && !isUntouchedLocate(dimmer));
+
+/**
+ * Takes Locate off these fixtures, and to the selected ones when it was there. What a hand has set stays, and a fixture
+ * whose light it has set stays whole.
+ */
+export function passLocate(
+  show: Show,
+  values: ProgrammerValues,
+  fixtureIds: readonly string[],
+  now: number,
+): ProgrammerValues {
+  const located = fixtureIds
+    .filter((id) => !isLitByHand(values, id))
+    .flatMap((id) => targetsOf(values, id))
+    .flatMap(([targetId, entries]) =>
       Object.entries(entries).flatMap(([key, entry]) => (isUntouchedLocate(entry) ? [[targetId, key] as const] : [])),
     );
-  });
   if (located.length === 0) return values;
   const edit = new ValueEdit(values);
   for (const [targetId, key] of located) edit.remove(targetId, key);
-  return edit.values;
+  const selected = selectedFixturesInOrder(show);
+  if (selected.some(({ id }) => isLitByHand(edit.values, id))) return edit.values;
+  const next = locateValues(show, edit.values, now);
+  for (const { id } of selected) {
+    for (const [targetId, entries] of targetsOf(edit.values, id)) {
+      const held = createRecord(Object.entries(entries).filter(([, entry]) => !isUntouchedLocate(entry)));
+      const target = copyRecord(next[targetId]);
+      removeRivals(show, targetId, target, held);
+      next[targetId] = Object.assign(target, held);
+    }
+  }
+  return next;
 }
 
 /** What is worth keeping of a lamp. Its light is what Locate is for. */

@@ -1,4 +1,4 @@
-import { locateValues, replacedByLocate, withoutLocate } from '../../../domain/programmer/locate';
+import { locateValues, passLocate, replacedByLocate } from '../../../domain/programmer/locate';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { App } from '../../app/app';
 import { isHistoryOn, recordUndoHistory } from '../../app/history';
@@ -37,17 +37,17 @@ function locate(app: App): void {
   app.status.say(`Located ${selected.length} fixture(s)${parts && `, replacing ${parts}${wayBack}`}`);
 }
 
-/** Takes the light of Locate off these fixtures again. What a hand has set since stays. */
-export function endLocate(app: App, fixtureIds: readonly string[]): void {
+/** Takes Locate from these fixtures to the selected ones. What a hand has set stays, here and there. */
+export function moveLocate(app: App, fixtureIds: readonly string[]): void {
   const { values } = app.programmer.getState().live;
-  const left = withoutLocate(values, fixtureIds);
-  if (left === values) return;
+  const next = passLocate(app.show.getState().show, values, fixtureIds, app.clock.now());
+  if (next === values) return;
   noteLeftValues(app, values);
   updateProgrammer(
     app,
     (programmer) => {
-      programmer.values = left;
+      programmer.values = next;
     },
-    'End Locate',
+    'Locate',
   );
 }

@@ -6,6 +6,7 @@ import { undoShow } from '../../app/history';
 import { OutputLoop } from '../../app/output/output-loop';
 import { updateShow } from '../../app/show-changes';
 import { editShow, settle, type TestApp } from '../../app/testing';
+import { clearProgrammer } from '../programmer/clear';
 import { keepHighlightSelected } from '../programmer/highlight';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { choosingPhone, followChoices } from './chooser';
@@ -172,23 +173,29 @@ describe('selecting', () => {
     expect([selected(), step('previous')]).toEqual(['', 'breaks']);
   });
 
-  it('takes the light of Locate off the lamps that the same phone leaves, but nothing that a hand has set', () => {
+  it('takes Locate from lamp to lamp, and leaves alone what a hand has set and what other phones have located', () => {
     const send = (phone: string, type: string) => handleMavrinCommand(app, { type }, phone);
     const lit = () => Object.keys(programmed(app)).filter((name) => name.endsWith('dimmer'));
+    const litAfter = (type: string) => {
+      send('own', type);
+      return lit();
+    };
     select(app, '4');
     send('other', 'fixture.locate');
     select(app, '1', '2');
     send('own', 'fixture.locate');
+    expect(litAfter('fixture.next')).toEqual(['1 dimmer', '4 dimmer']);
     setProgrammerValue(app, '1', 'pan', 70);
-    send('own', 'fixture.next');
-    expect(lit()).toEqual(['1 dimmer', '4 dimmer']);
-    send('own', 'fixture.next');
-    expect(lit()).toEqual(['4 dimmer']);
+    expect(litAfter('fixture.next')).toEqual(['2 dimmer', '4 dimmer']);
     expect(programmed(app)).toMatchObject({ '1 pan': 70 });
-    send('own', 'fixture.locate');
+    expect(litAfter('fixture.previous')).toEqual(['1 dimmer', '4 dimmer']);
+    expect(programmed(app)).toMatchObject({ '1 pan': 70, '1 red': 100 });
     setProgrammerValue(app, '2', 'dimmer', 40);
-    send('own', 'fixture.next');
-    expect(programmed(app)).toMatchObject({ '2 dimmer': 40, '2 red': 100 });
+    expect(litAfter('fixture.next')).toEqual(['2 dimmer', '4 dimmer']);
+    expect(programmed(app)).toEqual(expect.not.objectContaining({ '2 red': 100 }));
+    select(app, '3');
+    clearProgrammer(app);
+    expect(litAfter('fixture.next')).toEqual([]);
   });
 
   it('takes Highlight from lamp to lamp: through several selected ones, and on from a single one', () => {

@@ -3,7 +3,7 @@ import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { stepHighlight } from '../programmer/highlight';
-import { endLocate, locateFixtures } from '../programmer/locate';
+import { locateFixtures, moveLocate } from '../programmer/locate';
 import { selectFixtures } from '../programmer/selection';
 
 /** The selection through which a phone steps, since each step leaves only one fixture selected. */
@@ -21,11 +21,12 @@ export function locateFromPhone(app: App, phone: string): void {
   locateFixtures(app);
 }
 
-/** On a ladder only the lamp at hand is to shine. What others have located is theirs. */
-function leaveLocated(app: App, phone: string, chosen: string): void {
+/** On a ladder the lamp at hand is to shine, and no other. What other phones have located is theirs. */
+function takeLocateAlong(app: App, phone: string, chosen: string): void {
   const ids = located(app).get(phone) ?? [];
-  located(app).set(phone, ids.includes(chosen) ? [chosen] : []);
-  endLocate(
+  if (ids.length === 0) return;
+  located(app).set(phone, [chosen]);
+  moveLocate(
     app,
     ids.filter((id) => id !== chosen),
   );
@@ -50,7 +51,7 @@ export function stepMavrinFixture(app: App, direction: 1 | -1, phone: string): v
   if (chosen === undefined) return;
   stepping(app).group = list && { fixtureIds: list, activeFixtureId: chosen };
   selectFixtures(app, [chosen]);
-  leaveLocated(app, phone, chosen);
+  takeLocateAlong(app, phone, chosen);
   app.status.say(`Mavrin selected fixture ${byId(show.fixtures).get(chosen)?.fixtureNumber}`);
 }
 
