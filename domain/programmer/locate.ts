@@ -17,7 +17,7 @@ import type { Show } from '../records/show';
 import { baseFixtureId, fixturePersonality, targetAttributes } from '../show/show-index';
 import { attributeBank } from './attribute-banks';
 import { selectedFixturesInOrder, selectedTargetsOf } from './selection';
-import { removeRivals, ValueEdit } from './values';
+import { removeRivals } from './values';
 
 /** The programmer's values with every attribute of the selection where its fixture is easiest to find. */
 export function locateValues(show: Show, values: ProgrammerValues, now: number): ProgrammerValues {
@@ -42,8 +42,11 @@ export const isUntouchedLocate = ({ source }: ProgrammerValue): boolean => sourc
 const targetsOf = (values: ProgrammerValues, fixtureId: string) =>
   Object.entries(values).filter(([targetId]) => baseFixtureId(targetId) === fixtureId);
 
+const setByHand = (entries: Record<string, ProgrammerValue>) =>
+  createRecord(Object.entries(entries).filter(([, entry]) => !isUntouchedLocate(entry)));
+
 const isLitByHand = (values: ProgrammerValues, fixtureId: string) =>
-  targetsOf(values, fixtureId).some(([, { dimmer }]) => dimmer && !isUntouchedLocate(dimmer));
+  targetsOf(values, fixtureId).some(([, entries]) => setByHand(entries).dimmer);
 
 /**
  * Takes Locate off these fixtures, and to the selected ones when it was there. What a hand has set stays, and a fixture
@@ -55,27 +58,24 @@ export function passLocate(
   fixtureIds: readonly string[],
   now: number,
 ): ProgrammerValues {
-  const located = fixtureIds
-    .filter((id) => !isLitByHand(values, id))
-    .flatMap((id) => targetsOf(values, id))
-    .flatMap(([targetId, entries]) =>
-      Object.entries(entries).flatMap(([key, entry]) => (isUntouchedLocate(entry) ? [[targetId, key] as const] : [])),
-    );
-  if (located.length === 0) return values;
-  const edit = new ValueEdit(values);
-  for (const [targetId, key] of located) edit.remove(targetId, key);
-  const selected = selectedFixturesInOrder(show);
-  if (selected.some(({ id }) => isLitByHand(edit.values, id))) return edit.values;
-  const next = locateValues(show, edit.values, now);
-  for (const { id } of selected) {
-    for (const [targetId, entries] of targetsOf(edit.values, id)) {
-      const held = createRecord(Object.entries(entries).filter(([, entry]) => !isUntouchedLocate(entry)));
-      const target = copyRecord(next[targetId]);
-      removeRivals(show, targetId, target, held);
-      next[targetId] = Object.assign(target, held);
-    }
+  const targets = fixtureIds.flatMap((id) => targetsOf(values, id));
+  if (!targets.some(([, entries]) => Object.values(entries).some(isUntouchedLocate))) return values;
+  const left = copyRecord(values);
+  for (const [targetId, entries] of targets) {
+    if (isLitByHand(values, baseFixtureId(targetId))) continue;
+    left[targetId] = setByHand(entries);
+    if (Object.keys(left[targetId]).length === 0) delete left[targetId];
   }
-  return next;
+  const selected = selectedFixturesInOrder(show);
+  if (selected.some(({ id }) => isLitByHand(left, id))) return left;
+  const located = locateValues(show, left, now);
+  for (const [targetId, entries] of selected.flatMap(({ id }) => targetsOf(left, id))) {
+    const held = setByHand(entries);
+    const target = copyRecord(located[targetId]);
+    removeRivals(show, targetId, target, held);
+    located[targetId] = Object.assign(target, held);
+  }
+  return located;
 }
 
 /** What is worth keeping of a lamp. Its light is what Locate is for. */

@@ -193,6 +193,9 @@ describe('selecting', () => {
     setProgrammerValue(app, '2', 'dimmer', 40);
     expect(litAfter('fixture.next')).toEqual(['2 dimmer', '4 dimmer']);
     expect(programmed(app)).toEqual(expect.not.objectContaining({ '2 red': 100 }));
+    send('own', 'fixture.locate');
+    setProgrammerValue(app, '2', 'dimmer', 40);
+    expect(litAfter('fixture.next')).toEqual(['1 dimmer', '2 dimmer', '4 dimmer']);
     select(app, '3');
     clearProgrammer(app);
     expect(litAfter('fixture.next')).toEqual([]);
