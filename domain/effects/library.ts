@@ -1,4 +1,5 @@
-import type { EffectControl, EffectDefinition, EffectParameters } from '../records/effects';
+import { cmyKeys, rgbKeys } from '../fixtures/attributes';
+import type { EffectControl, EffectDefinition, EffectInstance, EffectParameters } from '../records/effects';
 import { cachedCustomEffect, createDefaultCustomEffect } from './custom-effect';
 import { normaliseEffectParameters } from './parameters';
 import { effectRenders as renders } from './renders';
@@ -6,7 +7,6 @@ import { effectRenders as renders } from './renders';
 const distributionControls: readonly EffectControl[] = ['phase', 'spread', 'direction', 'groupSize', 'blocks', 'wings'];
 const allEffectControls: readonly EffectControl[] = ['speed', 'size', 'offset', ...distributionControls];
 
-const rgb = ['red', 'green', 'blue'];
 const slowMove = { speed: 0.1, size: 0.1 };
 
 type Row = Omit<EffectDefinition, 'defaultParameters'> & { own: Partial<EffectParameters> };
@@ -35,7 +35,7 @@ const rows: Row[] = [
     id: 'two-colour-chase',
     name: 'Two Colour Chase',
     category: 'colour',
-    attributes: rgb,
+    attributes: rgbKeys,
     controls: ['speed', ...distributionControls, 'fade', 'dutyCycle', 'colourA', 'colourB'],
     own: { size: 1, dutyCycle: 0.5 },
     render: renders.twoColourChase,
@@ -44,7 +44,7 @@ const rows: Row[] = [
     id: 'rainbow-colour-scroll',
     name: 'Rainbow Colour Scroll',
     category: 'colour',
-    attributes: rgb,
+    attributes: rgbKeys,
     controls: ['speed', 'offset', ...distributionControls],
     own: { size: 1 },
     render: renders.rainbow,
@@ -53,7 +53,7 @@ const rows: Row[] = [
     id: 'random-colour',
     name: 'Random Colour',
     category: 'colour',
-    attributes: rgb,
+    attributes: rgbKeys,
     controls: ['speed', ...distributionControls, 'colourA', 'colourB'],
     own: { size: 1, spread: 0 },
     render: renders.randomColour,
@@ -343,4 +343,21 @@ export function effectDrivenAttributes(definition: EffectDefinition, parameters:
       ? cachedCustomEffect(parameters.customEffect).attributes.map((track) => track.attribute)
       : definition.attributes;
   return [...new Set(attributes)];
+}
+
+/** What has to be in the beam for the effect to be seen. */
+export function turnedInBeam(
+  effect: Pick<EffectInstance, 'definitionId' | 'parameters'>,
+): 'gobo' | 'prism' | undefined {
+  const keys = outputKeys(effect);
+  if (keys.includes('prismRotate')) return 'prism';
+  return keys.includes('goboRotate') || effect.definitionId === 'gobo-shake' ? 'gobo' : undefined;
+}
+
+/** Every key that the effect can put out, colours also as the filters that stand in for them. */
+export function outputKeys(effect: Pick<EffectInstance, 'definitionId' | 'parameters'>): string[] {
+  const definition = effectDefinitionById(effect.definitionId);
+  const driven = definition ? effectDrivenAttributes(definition, effect.parameters) : [];
+  const keys = driven.flatMap((key) => (key === 'colour' ? rgbKeys : [key]));
+  return [...new Set(rgbKeys.every((key) => keys.includes(key)) ? [...keys, ...cmyKeys] : keys)];
 }

@@ -31,6 +31,7 @@ const types = {
     segments: ['a', 'b'].map((id) => ({ id, name: id, attributes: [attribute('dimmer')] })),
   },
   wash: { attributes: [attribute('dimmer1', 'Dimmer 1'), attribute('dimmer', 'Master Dimmer')] },
+  heads: { attributes: [attribute('dimmer', 'Dimmer 1'), attribute('dimmer-2', 'Dimmer 2')] },
 };
 
 const show = {
@@ -41,6 +42,7 @@ const show = {
     { id: 'blinder', fixtureNumber: 9, personalityId: 'blinder' },
     { id: 'wash', fixtureNumber: 9, personalityId: 'wash' },
     { id: 'profile', fixtureNumber: 10, personalityId: 'profile' },
+    { id: 'heads', fixtureNumber: 11, personalityId: 'heads' },
   ],
   groups: [{ id: 'g', number: 4, name: 'Front', fixtureIds: ['x', 'bar'] }],
 } as unknown as Show;
@@ -59,6 +61,14 @@ test.each([
   expect(resolveEffectTargets(show, makeEffect('pulse', { ...fields, fixtureIds: [...fixtureIds] }))).toEqual(targets);
 });
 
+test.each([
+  ['pulse', ['profile.a', 'profile.b']],
+  ['rainbow-colour-scroll', ['profile']],
+])('%s steps over %o: cells without anything to move go with their lamp', (definitionId, targets) => {
+  const effect = makeEffect(definitionId, { fixtureIds: ['profile.a', 'profile.b'] });
+  expect(resolveEffectTargets(show, effect)).toEqual(targets);
+});
+
 test('a cell also shows what its fixture has, a bar what its cells have', () => {
   const names = (id: string) => effectAttributes(show, id).map(({ name }) => name);
   expect(names('bar.a')).toEqual(['red', 'white-a', 'Virtual Dimmer']);
@@ -69,6 +79,7 @@ test('a cell also shows what its fixture has, a bar what its cells have', () => 
 test.each([
   ['wash', 'dimmer', ['Master Dimmer']],
   ['blinder', 'dimmer', ['Dimmer 1', 'Dimmer 2']],
+  ['heads', 'dimmer', ['Dimmer 1']],
   ['bar.a', 'dimmer', ['Virtual Dimmer']],
   ['x', 'zoom', []],
 ])('on %s the output %s moves %o', (target, key, names) => {

@@ -1,7 +1,15 @@
 // Where effects meet fixtures: the targets they run on, what they see there, and the attributes that their output moves.
 
 import { isFiniteNumber } from '../core/numbers';
-import { isRgbKey, isSubtractiveKey, needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
+import {
+  isColourMixKey,
+  isRealDimmer,
+  isRgbKey,
+  isSubtractiveKey,
+  needsVirtualDimmer,
+  virtualDimmerAttribute,
+} from '../fixtures/attributes';
+import type { FixtureUnit } from '../fixtures/fixture-units';
 import { lampCells, laserCells, lasersBeside } from '../fixtures/lasers';
 import type { EffectInstance } from '../records/effects';
 import type { Attribute, Personality } from '../records/fixture-types';
@@ -16,6 +24,7 @@ import {
   targetGroup,
 } from '../show/show-index';
 import { cachedCustomEffect } from './custom-effect';
+import { effectDefinitionById, outputKeys } from './library';
 import { rotatingAttributes } from './shaping';
 
 export function isEmitterDistributed(
@@ -36,17 +45,43 @@ export function lampTarget(show: Show, targetId: string): string {
   return lamp ? `${fixture?.id}.${lamp.id}` : targetId;
 }
 
+/** Pixels and emitters are dimmed one by one, also where the lamp has a dimmer for all of them. */
+export const dimsCells = (effect: EffectInstance): boolean =>
+  effectDefinitionById(effect.definitionId)?.category === 'pixel' || isEmitterDistributed(effect);
+
+/** What dims a cell alone. Its colours can do so too, but behind a dimmer they are asked only `byCell`. */
+export function ownDimmer({ own, attributes, ...unit }: FixtureUnit, byCell: boolean): Attribute | undefined {
+  const isMixed = unit.isBehindDimmer && unit.needsVirtualDimmer;
+  return isMixed && !byCell ? undefined : (own.get('dimmer') ?? (byCell ? attributes.find(isRealDimmer) : undefined));
+}
+
+/**
+ * A cell takes a step of its own only with something of its own to move. Else all cells of a lamp would move the same thing,
+ * each in its turn.
+ */
+function steppingTarget(show: Show, targetId: string, keys: readonly string[], byCell: boolean): string {
+  const target = showIndex(show).target(targetId);
+  const lamp = target?.isCell && showIndex(show).target(target.fixture.id);
+  if (!target || !lamp) return targetId;
+  const colours = keys.filter(isColourMixKey);
+  const leading = colours.length > 0 ? colours : keys.includes('dimmer') ? ['dimmer'] : keys;
+  const isOwn = (key: string) => (key === 'dimmer' ? ownDimmer(target.unit, byCell) : target.unit.own.get(key));
+  return leading.some((key) => lamp.unit.own.has(key)) && !leading.some(isOwn) ? lamp.id : targetId;
+}
+
 /** The distinct fixtures and cells of an effect, in the order in which it lists them. */
 export function expandEffectTargets(show: Show, effect: EffectInstance): string[] {
   const byEmitter = isEmitterDistributed(effect);
+  const byCell = dimsCells(effect);
+  const keys = outputKeys(effect);
   const targets = new Set<string>();
   for (const entry of effect.fixtureIds) {
     for (const id of targetGroup(show, entry)?.fixtureIds ?? [entry]) {
       const fixture = targetFixture(show, id);
       if (!fixture) continue;
       const cells = byEmitter && id === fixture.id ? lampCells(fixturePersonality(show, fixture)) : [];
-      if (cells.length === 0) targets.add(lampTarget(show, id));
-      for (const cell of cells) targets.add(`${id}.${cell.id}`);
+      const listed = cells.length === 0 ? [lampTarget(show, id)] : cells.map((cell) => `${id}.${cell.id}`);
+      for (const each of listed) targets.add(steppingTarget(show, each, keys, byCell));
     }
   }
   return [...targets];
@@ -107,7 +142,13 @@ export function isLampDimmer(type: Personality, attribute: Attribute): boolean {
 /** The attributes that an output moves: one, save for a dimmer output on a fixture with several equal dimmers. */
 export function effectOutputAttributes(show: Show, targetId: string, key: string): Attribute[] {
   if (key === 'dimmer') {
-    const dimmers = targetAttributes(show, targetId).filter(isDimmerAttribute);
+    const all = targetAttributes(show, targetId).filter(isDimmerAttribute);
+    // One that follows "dimmer" is reached by that name alone: there lies what a look holds for it.
+    const isFollower = ({ name, channel }: Attribute) =>
+      all.some((other) => other.key === key && other.name === name && other.channel === channel);
+    const dimmers = all.filter((own, place) =>
+      own.key === key ? all.findIndex((other) => other.key === key) === place : !isFollower(own),
+    );
     if (dimmers.length > 1) return leadingDimmers(dimmers);
   }
   const attribute = targetAttribute(show, targetId, key);

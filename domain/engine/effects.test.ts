@@ -98,6 +98,57 @@ describe('effects in the output', () => {
   });
 
   it.each([
+    ['a chase runs that dimmer, lamp by lamp', 'dimmer-chase', undefined, ['ff ffffff ffffff', '00 ffffff ffffff']],
+    ['also at 0', 'dimmer-chase', 0, ['ff ffffff ffffff', '00 ffffff ffffff']],
+    ['or above what is recorded', 'dimmer-chase', 80, ['ff ffffff ffffff', 'cc ffffff ffffff']],
+    ['pixels run cell by cell below it', 'pixel-chase', 80, ['ff ffffff 000000', 'ff 000000 000000']],
+  ])('where cells have only colours behind a dimmer, %s', (_, id, level, expected) => {
+    const wash = fixtureType({
+      id: 'wash',
+      attributes: [dimmer(1)],
+      segments: [2, 5].map((channel) => ({
+        id: `c${channel}`,
+        name: `Cell ${channel}`,
+        masterDimmerChannel: 1,
+        attributes: colours(channel, 'red', 'green', 'blue'),
+      })),
+    });
+    const effects = [effect(id, ['f1.c2', 'f1.c5', 'f2.c2', 'f2.c5'])];
+    const desk = new Desk({
+      personalities: [wash],
+      fixtures: [fixture('f1', 'wash', 1), fixture('f2', 'wash', 8)],
+      cues: [cue(level === undefined ? {} : cueValues({ f1: { dimmer: level }, f2: { dimmer: level } }), { effects })],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue' })],
+    });
+    const shown = bytes(desk.after(0), 14).map((byte) => byte.toString(16).padStart(2, '0'));
+    expect(shown.join('')).toBe(expected.join('').replaceAll(' ', ''));
+  });
+
+  it.each([
+    ['with a gobo in the beam, at the speed of the effect', 20, 155],
+    ['that shakes already', 130, 155],
+    ['while it is open', 0, 0],
+  ])('shake a wheel that can do so by itself, %s', (_, chosen, expected) => {
+    const place = (imageFileName: string, dmxFrom: number, dmxTo: number) => ({
+      ...{ label: imageFileName, imageFileName, dmxFrom, dmxTo, value: dmxFrom / 2.55 },
+      ...(dmxFrom >= 100 && { physicalFrom: 1, physicalTo: 11 }),
+    });
+    const channelFunctions = [
+      { label: 'Gobo', dmxFrom: 0, dmxTo: 99, channelSets: [place('', 0, 9), place('dots', 10, 99)] },
+      { label: 'Gobo Shake', dmxFrom: 100, dmxTo: 255, channelSets: [place('dots', 130, 180)] },
+    ];
+    const desk = new Desk({
+      personalities: [
+        fixtureType({ id: 'wheel', attributes: [attribute('gobo', 'gobo', 1, 0, { gdtf: { channelFunctions } })] }),
+      ],
+      fixtures: [fixture('f1', 'wheel', 1)],
+      effects: [effect('gobo-shake', ['f1'])],
+    });
+    desk.programmer = programmer({ f1: { gobo: chosen / 2.55 } });
+    expect(bytes(desk.after(0.03), 1)).toEqual([expected]);
+  });
+
+  it.each([
     ['dark', 0, [0, 0, 0]],
     ['lit', 80, [20, 40, 60]],
   ])('keep their dark lamps dark over %s ones while their look is pulled down', (_, dimmer, expected) => {

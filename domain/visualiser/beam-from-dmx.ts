@@ -89,6 +89,13 @@ function rotationOf(wheels: readonly WheelState[], number: number | undefined): 
   return { angle: turned?.angle ?? 0, speed: turned?.speed ?? 0 };
 }
 
+/** True for a lamp that has such wheels, with nothing of them in the beam. */
+export function isBeamWithout(device: 'gobo' | 'prism', attributes: readonly Attribute[], read: ReadPercent): boolean {
+  const { gobos, prisms } = readOptics(attributes, read);
+  const wheels = device === 'gobo' ? gobos : prisms;
+  return wheels.length > 0 && wheels.every(({ slot }) => !slot);
+}
+
 /** 1 while it is open, or without one; down to 0.15. */
 export function irisFromDmx(attributes: readonly Attribute[], read: ReadPercent): number {
   return readOptics(attributes, read).iris;

@@ -1,11 +1,15 @@
-import { effectColourForTarget, resolveEffectTargets } from '../../effects/targets';
+import { shakesGobos } from '../../effects/gobo-shake';
+import { outputKeys } from '../../effects/library';
+import { dimsCells, effectColourForTarget, resolveEffectTargets } from '../../effects/targets';
+import { rgbKeys } from '../../fixtures/attributes';
 import type { EffectInstance } from '../../records/effects';
+import type { Attribute } from '../../records/fixture-types';
 import type { Group } from '../../records/palettes';
 import type { Fixture } from '../../records/patch';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
 import { isLightOrColour } from '../attributes';
-import { type DrivenAttribute, drivenAttributes, outputKeys, rgb } from '../effect-outputs';
+import { type DrivenAttribute, drivenAttributes } from '../effect-outputs';
 import { findSlot, type Plan } from './plan';
 
 /** One attribute that an effect drives, over all its targets. */
@@ -29,6 +33,10 @@ export interface EffectWrites {
   outputFixtureSlot: Int32Array;
   /** 1 for light and colours, which give way to what later cues set. */
   givesWay: Uint8Array;
+  /** 1 for the dimmer over cells that are dimmed by themselves: it is full. */
+  opens: Uint8Array;
+  /** Of an effect that shakes gobos: wheels may know how. */
+  wheels?: readonly Attribute[];
 }
 
 /** An effect's targets and slots: worked out once, not in every frame. */
@@ -87,14 +95,15 @@ function buildEffectPlan(show: Show, plan: Plan, effect: EffectInstance): Effect
   const index = showIndex(show);
   const targets = resolveEffectTargets(show, effect).flatMap((id) => index.target(id) ?? []);
   const keys = outputKeys(effect);
+  const byCell = dimsCells(effect);
   const writes: { target: number; lane: number; driven: DrivenAttribute }[] = [];
   for (const [place, from] of targets.entries()) {
     for (const [lane, key] of keys.entries()) {
-      for (const driven of drivenAttributes(show, from, key)) writes.push({ target: place, lane, driven });
+      for (const driven of drivenAttributes(show, from, key, byCell)) writes.push({ target: place, lane, driven });
     }
   }
   const slots = (find: (driven: DrivenAttribute) => number) => Int32Array.from(writes, ({ driven }) => find(driven));
-  const mixesColours = rgb.every((key) => keys.includes(key));
+  const mixesColours = rgbKeys.every((key) => keys.includes(key));
   return {
     targets,
     fixturePlace: Int32Array.from(targets, ({ fixture }) => plan.byId.get(fixture.id) ?? 0),
@@ -113,6 +122,8 @@ function buildEffectPlan(show: Show, plan: Plan, effect: EffectInstance): Effect
       outputSlot: slots(({ target, output }) => findSlot(plan, target.id, output)),
       outputFixtureSlot: slots(({ target, output }) => findSlot(plan, target.fixture.id, output)),
       givesWay: Uint8Array.from(writes, ({ driven }) => (isLightOrColour(driven.attribute) ? 1 : 0)),
+      opens: Uint8Array.from(writes, ({ driven }) => (driven.opens ? 1 : 0)),
+      wheels: shakesGobos(effect) ? writes.map(({ driven }) => driven.attribute) : undefined,
     },
   };
 }

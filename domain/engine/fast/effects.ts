@@ -1,3 +1,4 @@
+import { shakenGobo } from '../../effects/gobo-shake';
 import { unseen } from '../attributes';
 import { effectBlend } from '../gather/effect-runs';
 import { givesLight } from './arrangement';
@@ -7,7 +8,7 @@ import { type WriteShares, writeShares } from './effect-shares';
 import { currentValue, type EffectStage, type PlayedEffect, sourceAt } from './effect-stage';
 import { drawWaves, effectWaves } from './effect-waves';
 import { covers, fadesToFader, isEffect, type MergeEntry, replaces } from './merge-lists';
-import { colour, head, intensity, passing, smooth, wheel } from './plan';
+import { colour, dimmedAbove, head, intensity, passing, smooth, wheel } from './plan';
 
 /** Lays one effect over the values. All outputs come first, since one target may be a cell of another. */
 export function applyEffect(stage: EffectStage, run: PlayedEffect): void {
@@ -25,7 +26,7 @@ export function applyEffect(stage: EffectStage, run: PlayedEffect): void {
 function writeOutputs(
   stage: EffectStage,
   run: PlayedEffect,
-  { writes, targets }: EffectPlan,
+  { writes, targets, fixturePlace }: EffectPlan,
   output: Float64Array,
   shares: WriteShares | undefined,
 ): void {
@@ -56,12 +57,13 @@ function writeOutputs(
   };
   const leaves = run.leaves === true;
   for (let place = 0; place < writes.count; place++) {
-    const goal = output[(writes.lane[place] as number) * targets.length + (writes.target[place] as number)] as number;
-    if (Number.isNaN(goal)) continue;
+    const drawn = output[(writes.lane[place] as number) * targets.length + (writes.target[place] as number)] as number;
+    if (Number.isNaN(drawn)) continue;
     const slot = writes.slot[place] as number;
     const fixtureSlot = writes.fixtureSlot[place] as number;
     const flag = plan.flags[slot] as number;
     const isIntensity = (flag & intensity) !== 0;
+    const isCover = (flag & dimmedAbove) !== 0;
     const arrived = shares ? (shares.arrived[place] as number) : 1;
     if (arrived === 0) continue;
     // What has no way from one value to another goes over at once, and heads are led.
@@ -72,10 +74,18 @@ function writeOutputs(
     if (!isIntensity && sparesLocated && labels.isLocated(source[slot] || sourceAt(source, fixtureSlot))) continue;
     if (isIntensity) {
       const isSet =
-        !Number.isNaN(value[slot] as number) || (fixtureSlot >= 0 && !Number.isNaN(value[fixtureSlot] as number));
+        isCover ||
+        !Number.isNaN(value[slot] as number) ||
+        (fixtureSlot >= 0 && !Number.isNaN(value[fixtureSlot] as number));
       lists.takeFromColour(slot, isSet, arrived * blend);
     }
-    const current = currentValue(stage, slot, fixtureSlot);
+    // Colours behind a dimmer are open, however low that is, until an effect takes of their light.
+    const isOpen = isCover && Number.isNaN(value[slot] as number);
+    const current = isOpen ? 100 : currentValue(stage, slot, fixtureSlot);
+    const gobos = writes.wheels?.[place];
+    const speed = stage.speedScales?.[fixturePlace[writes.target[place] as number] as number];
+    const shaken = gobos && shakenGobo(gobos, current, effect, speed);
+    const goal = writes.opens[place] === 1 ? 100 : (shaken ?? drawn);
     if (programmer) {
       value[slot] = current + (goal - current) * share;
       source[slot] = label;
@@ -83,7 +93,7 @@ function writeOutputs(
       continue;
     }
     const captured = fadeFrom ? capturedValue(fadeFrom, slot, fixtureSlot) : Number.NaN;
-    if (isIntensity || flag & colour) {
+    if ((isIntensity && !isCover) || flag & colour) {
       entry.value = goal;
       entry.level = isIntensity ? level : share;
       entry.dimmerLevel = isIntensity ? level * arrived : share;
@@ -101,7 +111,8 @@ function writeOutputs(
       continue;
     }
     let shown = goal;
-    if (isFader) {
+    if (isCover) shown = current + (goal - current) * share;
+    else if (isFader) {
       const start = Number.isNaN(captured) || captured === unseen ? current : captured;
       shown = flag & wheel ? (share > 0 ? goal : current) : start + (goal - start) * share;
     } else if (!(level > 0)) continue;

@@ -1,15 +1,17 @@
 import { createRecord } from '../../core/maps';
 import { clampPercent } from '../../core/numbers';
+import { shakenGobo, shakesGobos } from '../../effects/gobo-shake';
 import { continuousEffectPhase, effectPhaseKey } from '../../effects/phases';
 import { renderEffectInstance } from '../../effects/render';
 import {
+  dimsCells,
   effectAttributes,
   effectColourForTarget,
   effectValueToPercent,
   percentToEffectValue,
   resolveEffectTargets,
 } from '../../effects/targets';
-import { isColourMixKey } from '../../fixtures/attributes';
+import { isColourMixKey, virtualDimmerAttribute } from '../../fixtures/attributes';
 import { isWheel } from '../../fixtures/wheels';
 import type { EffectTarget } from '../../records/effects';
 import type { Attribute } from '../../records/fixture-types';
@@ -130,7 +132,9 @@ function positionBases(
 
 function writeOutput(stage: EffectStage, run: Run, from: Target, key: string, value: number): void {
   const percent = clampPercent(effectValueToPercent(key, value));
-  for (const driven of drivenAttributes(stage.show, from, key)) writeAttribute(stage, run, driven, percent);
+  for (const driven of drivenAttributes(stage.show, from, key, dimsCells(run.effect))) {
+    writeAttribute(stage, run, driven, driven.opens ? 100 : percent);
+  }
 }
 
 /** How much of an effect is there of an attribute with each look of its list, 0..1. */
@@ -152,9 +156,9 @@ function shownBelow({ picture, merged }: EffectStage, target: Target, attribute:
   return picture.values[id]?.[key] ?? picture.values[fixture.id]?.[key] ?? attribute.homeValue;
 }
 
-function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, value: number): void {
+function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, drawn: number): void {
   const { target, attribute } = driven;
-  const { show, picture, time } = stage;
+  const { show, picture, time, runtimeLevels } = stage;
   const { id, fixture, unit } = target;
   const { key, group } = attribute;
   const { effect, programmer, faderMode } = run;
@@ -171,8 +175,13 @@ function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, v
     const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
     if (source?.source === 'Programmer (locate)') return;
   }
-  const shownBefore = picture.values[id]?.[key] ?? picture.values[fixture.id]?.[key];
+  // Colours behind a dimmer are open, however low that is, until an effect takes of their light.
+  const isCover = unit.isBehindDimmer && attribute === virtualDimmerAttribute;
+  const shownBefore = picture.values[id]?.[key] ?? (isCover ? 100 : picture.values[fixture.id]?.[key]);
   const current = shownBefore ?? attribute.homeValue;
+  const speed = () => masterFactor(show, runtimeLevels, id, 'speed');
+  const shaken = shakesGobos(effect) ? shakenGobo(attribute, current, effect, speed()) : undefined;
+  const value = shaken ?? drawn;
   const blend = effectBlend(effect, time);
   const share = run.level * blend;
   if (group === 'intensity') {
@@ -200,7 +209,7 @@ function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, v
     faderMode,
     colourMode: run.colourMode,
   };
-  if (!programmer && group === 'intensity') {
+  if (!programmer && group === 'intensity' && !isCover) {
     mergeIntensityContribution(picture, { effectBlend: blend, ...contribution });
     return;
   }
@@ -220,7 +229,7 @@ function writeAttribute(stage: EffectStage, run: Run, driven: DrivenAttribute, v
     return;
   }
   let shown = value;
-  if (programmer) shown = current + (value - current) * share;
+  if (programmer || isCover) shown = current + (value - current) * share;
   else if (faderMode === 'fade-to-fader') {
     const start = fadeFrom === undefined || fadeFrom === unseen ? current : fadeFrom;
     shown = isWheel(attribute) ? (share > 0 ? value : current) : start + (value - start) * share;

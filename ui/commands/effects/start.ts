@@ -1,10 +1,14 @@
 import { filterOfLight } from '../../../domain/core/colour';
 import { createId } from '../../../domain/core/ids';
 import { clampNumber, meanOf } from '../../../domain/core/numbers';
-import { effectDrivenAttributes, findEffectDefinition } from '../../../domain/effects/library';
+import {
+  effectDrivenAttributes,
+  findEffectDefinition,
+  outputKeys,
+  turnedInBeam,
+} from '../../../domain/effects/library';
 import { normaliseEffectParameters } from '../../../domain/effects/parameters';
 import { lampTarget, percentToEffectValue } from '../../../domain/effects/targets';
-import { outputKeys } from '../../../domain/engine/effect-outputs';
 import { isColourMixKey, needsVirtualDimmer, rgbKeys } from '../../../domain/fixtures/attributes';
 import { allPersonalityAttributes } from '../../../domain/fixtures/fixture-units';
 import { makeWayForColours } from '../../../domain/programmer/attribute-values';
@@ -13,10 +17,13 @@ import type { EffectDefinition, EffectInstance, EffectParameters, SyncMode } fro
 import type { Personality } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
 import { fixturePersonality } from '../../../domain/show/show-index';
+import { isBeamWithout } from '../../../domain/visualiser/beam-from-dmx';
+import { sentTo } from '../../../domain/visualiser/display-colour';
 import type { App } from '../../app/app';
 import { latestOutput } from '../../app/output/latest-output';
 import { updateShow } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
+import { framesOf } from '../programmer/live-light';
 import { presentOf } from '../programmer/present';
 import { takeValues } from '../programmer/values';
 
@@ -68,8 +75,20 @@ export function startEffect(
   app.output.setState({ clockNow: now });
   const changed = Object.keys(parameters).length > 0 && { parameters };
   recordMacroAction(app, 'effect.start', { definitionId, syncMode, bpm, ...changed });
-  app.status.say(`Started ${definition.name} on ${effect.fixtureIds.length} fixture(s)`);
+  const note = noteEmptyBeam(app, effect, fixtures);
+  app.status.say(`Started ${definition.name} on ${effect.fixtureIds.length} fixture(s)${note}`);
   return effect.id;
+}
+
+/** What turns or shakes is not seen before it is in the beam. */
+function noteEmptyBeam(app: App, effect: EffectInstance, fixtures: readonly Fixture[]): string {
+  const device = turnedInBeam(effect);
+  const frames = framesOf(app.output.getState().displayed);
+  const isEmpty = (fixture: Fixture) => {
+    const { attributes } = fixturePersonality(app.show.getState().show, fixture);
+    return device !== undefined && isBeamWithout(device, attributes, sentTo(frames, fixture));
+  };
+  return fixtures.every(isEmpty) ? `. No ${device} is in the beam: choose one` : '';
 }
 
 function hasAny(personality: Personality, driven: readonly string[]): boolean {

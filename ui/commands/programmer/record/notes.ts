@@ -3,6 +3,7 @@ import { fadeInOf } from '../../../../domain/cues/cue-timing';
 import { programmerCueValues } from '../../../../domain/cues/factories';
 import { cueListStepProgress } from '../../../../domain/cues/step-times';
 import { storedLevel } from '../../../../domain/cues/stored-level';
+import { outputKeys } from '../../../../domain/effects/library';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { isLightOrColour } from '../../../../domain/engine/attributes';
 import {
@@ -11,7 +12,6 @@ import {
   drivenInStep,
   isDimming,
   litTargets,
-  outputKeys,
   withEffectColours,
 } from '../../../../domain/engine/effect-outputs';
 import { trackCueListValues } from '../../../../domain/engine/tracking';
