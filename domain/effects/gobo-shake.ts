@@ -14,11 +14,9 @@ const placesOf = memoised(({ gdtf }: Attribute) => {
   const withPicture = (isMeant: (isShaking: boolean) => boolean) =>
     functions
       .filter(({ attributeName, label }) => isMeant(/shake/i.test(`${attributeName} ${label}`)))
-      .flatMap(({ channelSets = [] }) => channelSets.filter((place) => pictureOf(place)));
+      .flatMap(({ channelSets = [] }) => channelSets.filter(({ imageFileName }) => imageFileName));
   return { all: withPicture(() => true), shaking: withPicture((isShaking) => isShaking) };
 });
-
-const pictureOf = ({ imageFileName, imageUrl }: ChannelSet) => imageFileName ?? imageUrl;
 
 /** Files tell in hertz how fast a wheel shakes, or nothing that helps. */
 const fastest = 10;
@@ -42,7 +40,7 @@ export function shakenGobo(
   if (shaking.length === 0) return undefined;
   const raw = percentToDmx(percent, dmxMaximumValue(wheel));
   const shown = all.find(({ dmxFrom, dmxTo }) => raw >= dmxFrom && raw <= dmxTo);
-  const shake = shown && shaking.find((place) => pictureOf(place) === pictureOf(shown));
+  const shake = shown && shaking.find((place) => place.imageFileName === shown.imageFileName);
   if (!shake || effect.pausedAt !== undefined) return percent;
   const share = placeOfSpeed(shake, effectCycleRate(effect, speedScale));
   return dmxValuePercent(Math.round(shake.dmxFrom + share * (shake.dmxTo - shake.dmxFrom)), wheel);

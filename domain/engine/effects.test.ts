@@ -23,6 +23,7 @@ import {
   step,
 } from '../testing/records';
 import { types } from '../testing/rig';
+import { slimPersonalityForEngine } from './engine-show';
 
 const spots = { personalities: types, fixtures: [fixture('f1', 'spot', 1), fixture('f2', 'spot', 11)] };
 
@@ -137,10 +138,10 @@ describe('effects in the output', () => {
       { label: 'Gobo', dmxFrom: 0, dmxTo: 99, channelSets: [place('', 0, 9), place('dots', 10, 99)] },
       { label: 'Gobo Shake', dmxFrom: 100, dmxTo: 255, channelSets: [place('dots', 130, 180)] },
     ];
+    const gobo = attribute('gobo', 'gobo', 1, 0, { gdtf: { channelFunctions } });
+    const wheel = fixtureType({ id: 'wheel', attributes: [gobo] });
     const desk = new Desk({
-      personalities: [
-        fixtureType({ id: 'wheel', attributes: [attribute('gobo', 'gobo', 1, 0, { gdtf: { channelFunctions } })] }),
-      ],
+      personalities: [slimPersonalityForEngine(wheel)],
       fixtures: [fixture('f1', 'wheel', 1)],
       effects: [effect('gobo-shake', ['f1'])],
     });

@@ -66,7 +66,8 @@ export const slimPersonalityForEngine = memoised((personality: Personality): Per
   };
 });
 
-function withoutImage<T extends AttributePreset | ChannelSet>({ imageUrl, imageFileName, ...rest }: T) {
+/** The name of a picture still tells which gobo is meant. */
+function withoutImage<T extends AttributePreset | ChannelSet>({ imageUrl, ...rest }: T) {
   return rest;
 }
 
