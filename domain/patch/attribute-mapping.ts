@@ -1,4 +1,5 @@
 import { cmyKeys, isColourMixKey, needsVirtualDimmer, rgbKeys, virtualDimmerAttribute } from '../fixtures/attributes';
+import { isColourWheel } from '../fixtures/colour-wheels';
 import type { Attribute, CelledType } from '../records/fixture-types';
 import type { AttributeMapping, MappingReason } from '../records/patch';
 
@@ -56,6 +57,8 @@ function scoreAttributeMatch(source: NamedAttribute, target: NamedAttribute): { 
   if (source.gdtfName && source.gdtfName === target.gdtfName) return { score: 96, reason: 'gdtf' };
   // A wheel that stands at home would put out a light that is called alike.
   if (isColourMixKey(source.attribute.key) || isColourMixKey(target.attribute.key)) return { score: 0, reason: 'name' };
+  // Nor does a warmer white choose a colour.
+  if (isColourWheel(source.attribute) !== isColourWheel(target.attribute)) return { score: 0, reason: 'name' };
   const similarity = nameSimilarity(source, target);
   const sameGroup = source.attribute.group === target.attribute.group;
   if (similarity === 1) return { score: sameGroup ? 94 : 86, reason: 'name' };
@@ -145,11 +148,11 @@ export function mapPersonalityAttributes(source: CelledType, target: CelledType)
       const left = list.filter(
         ({ attribute: { group: own, key } }) => own === group && !used.has(key) && !isColourMixKey(key),
       );
-      return left.length === 1 ? left[0]?.attribute.key : undefined;
+      return left.length === 1 ? left[0]?.attribute : undefined;
     };
     const from = lone(sources, mapped);
     const to = lone(targets, taken);
-    if (from !== undefined && to !== undefined) map(from, to, 62, 'group');
+    if (from && to && isColourWheel(from) === isColourWheel(to)) map(from.key, to.key, 62, 'group');
   }
   return {
     mappings: [...mappings, ...colours],

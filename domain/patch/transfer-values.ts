@@ -1,6 +1,7 @@
 import { canonicalJson } from '../core/canonical-json';
 import { hashText } from '../core/hash';
 import { copyRecord, createRecord, groupBy, ownValue } from '../core/maps';
+import { clampPercent } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import type { Cue, CueValues } from '../records/cues';
 import type { Attribute, Personality } from '../records/fixture-types';
@@ -45,6 +46,40 @@ export function cellTargetOn(
   return cell ? `${replacement.id}.${cell.id}` : replacement.id;
 }
 
+/** The cell of the replacement that stands for the last one of the original, and those beyond, which do the same. */
+function cellsFromLast(source: TargetFixture, replacement: TargetFixture, types: ReadonlyMap<string, Personality>) {
+  const from = types.get(source.personalityId)?.segments ?? [];
+  const to = types.get(replacement.personalityId)?.segments ?? [];
+  return from.length > 0 ? to.slice(from.length - 1).map(({ id }) => `${replacement.id}.${id}`) : [];
+}
+
+/**
+ * What a lamp and its cells have, for one without cells. The whole counts more than a light behind it, and where only cells
+ * have dimmers, the brightest one.
+ */
+function joinParts<T extends StoredValue>(
+  values: Readonly<TargetValues<T>>,
+  targets: readonly string[],
+  whole: string,
+) {
+  const cells = targets.filter((target) => target !== whole).map((target) => values[target] ?? {});
+  const joined: Record<string, T> = Object.assign(createRecord<T>(), ...cells);
+  for (const { dimmer } of cells) if (dimmer && dimmer.value > (joined.dimmer?.value ?? 0)) joined.dimmer = dimmer;
+  return Object.assign(joined, ownValue(values, whole));
+}
+
+function dimCells<T extends StoredValue>(
+  added: Map<string, Record<string, T>>,
+  cells: Iterable<string>,
+  levelOf: (own: number) => number,
+): void {
+  for (const cell of cells) {
+    const part = copyRecord(added.get(cell));
+    if (part.dimmer) part.dimmer = { ...part.dimmer, value: clampPercent(levelOf(part.dimmer.value)) };
+    added.set(cell, part);
+  }
+}
+
 interface ChangedValues<T extends StoredValue> {
   dropped: readonly string[];
   added: ReadonlyMap<string, Record<string, T>>;
@@ -79,11 +114,17 @@ export function createValueTransfer(
     const left = [...entries.keys()].filter((id) => targetIds.has(id) || !keepSources);
     const added = new Map<string, Record<string, T>>();
     for (const { source, replacement, convert, spread } of routes) {
+      const own = entries.get(source.id) ?? [];
+      if (own.length > 1 && !types.get(replacement.personalityId)?.segments?.length) {
+        added.set(replacement.id, convert(joinParts(values, own, source.id)));
+        continue;
+      }
       const whole = spread && ownValue(values, source.id);
       const parts = whole && spread(convert(whole));
       // First, so that what the cells have of their own replaces it.
       for (const [suffix, part] of parts ?? []) if (suffix) added.set(replacement.id + suffix, part);
-      for (const target of entries.get(source.id) ?? []) {
+      const dimmedCells = new Set<string>();
+      for (const target of own) {
         const to = cellTargetOn(target, source, replacement, types);
         const converted = parts && target === source.id ? parts.get('') : convert(values[target] ?? {});
         if (!converted) continue;
@@ -95,7 +136,20 @@ export function createValueTransfer(
         const whole = copyRecord(added.get(replacement.id));
         if ((whole.dimmer?.value ?? 0) <= converted.dimmer.value) whole.dimmer = converted.dimmer;
         added.set(replacement.id, whole);
+        dimmedCells.add(to);
       }
+      // Behind it they keep their differences, and aren't dimmed a second time.
+      const level = added.get(replacement.id)?.dimmer?.value ?? 0;
+      dimCells(added, dimmedCells, (value) => (level > 0 ? (value / level) * 100 : 100));
+      const former = ownValue(values, source.id)?.dimmer;
+      if (former && isDimmedAsWhole(source) && !isDimmedAsWhole(replacement)) {
+        const cells = own.filter((target) => target !== source.id && values[target]?.dimmer);
+        const places = new Set(cells.map((cell) => cellTargetOn(cell, source, replacement, types)));
+        dimCells(added, places, (value) => (value * former.value) / 100);
+      }
+      const [last, ...further] = cellsFromLast(source, replacement, types);
+      const ofLast = last && added.get(last);
+      if (ofLast) for (const cell of further) added.set(cell, ofLast);
     }
     return { dropped: left.flatMap((id) => entries.get(id) ?? []), added };
   };

@@ -185,6 +185,63 @@ it.each([
   for (const [key, value] of Object.entries(expected)) expect(converted[key]?.value).toBe(value);
 });
 
+it('keep their colour on lamps with hue and saturation, a white of their own or ready colours without one', () => {
+  const slots = (...named: [string, number, string?][]) =>
+    named.map(([label, value, hex]) => ({ label, value, ...(hex && { colour: { x: 0, y: 0, luminance: 0, hex } }) }));
+  const crossfade = testAttribute('crossfade:colour', 8, { presets: slots(['Full White', 0], ['Full Color', 100]) });
+  const macro = testAttribute('Color Macro:colour', 9, {
+    presets: slots(['Red', 10, '#ff0000'], ['Blue', 50, '#0000ff']),
+  });
+  const type = (keys: string, ...more: Attribute[]) => {
+    const { attributes } = testPersonality('', keys);
+    return testPersonality(keys, '', { attributes: [...attributes, ...more] });
+  };
+  const hues = type('hue:colour saturation:colour', crossfade);
+  const convert = (from: Personality, values: Record<string, number>, to: Personality) => {
+    const stored = Object.fromEntries(Object.entries(values).map(([key, value]) => [key, { value }]));
+    const converted = Object.entries(createValueConversion(from, to)(stored));
+    return Object.fromEntries(converted.map(([key, { value }]) => [key, Math.round(value)]));
+  };
+  const blue = { red: 0, green: 0, blue: 100 };
+  expect(convert(rgb, blue, hues)).toMatchObject({ hue: 67, saturation: 100, crossfade: 100 });
+  expect(convert(hues, { hue: 66.67, saturation: 100 }, rgb)).toMatchObject(blue);
+  expect(convert(rgb, blue, type('red green blue', crossfade))).toMatchObject({ ...blue, crossfade: 100 });
+  const ready = type('dimmer', macro);
+  expect(convert(rgb, blue, ready)).toMatchObject({ 'Color Macro': 50 });
+  expect(convert(rgb, { red: 100, green: 100, blue: 100 }, ready)).toMatchObject({ 'Color Macro': 0 });
+  const wheel = testAttribute('Color 1:colour', 1, {
+    presets: slots(['Open', 0, '#ffffff'], ['Congo', 20, '#1000f0']),
+  });
+  expect(convert(type('', wheel), { 'Color 1': 20 }, ready)).toMatchObject({ 'Color Macro': 50 });
+});
+
+it('dim a lamp once and light it whole, where only the cells of the former one had dimmers', () => {
+  const cells = (count: number, keys: string) =>
+    Array.from({ length: count }, (_, index) => ({
+      id: `c${index + 1}`,
+      name: '',
+      attributes: testPersonality('', keys).attributes,
+    }));
+  const pair = testPersonality('pair', '', { segments: cells(2, 'dimmer red') });
+  const strip = testPersonality('strip', 'dimmer', { segments: cells(3, 'red') });
+  const head = testPersonality('head', 'dimmer red');
+  const level = (dimmer: number, red: number) => ({ dimmer: { value: dimmer }, red: { value: red } });
+  const give = (from: string, to: string, values: CueValues) => {
+    const [sources, targets] = [[{ id: 'a', personalityId: from }], [{ id: 'b', personalityId: to }]];
+    return changedValues(values, createValueTransfer(sources, targets, [pair, strip, head], false));
+  };
+  const values = { 'a.c1': level(25, 10), 'a.c2': level(50, 20) };
+  expect(give('pair', 'strip', values)).toEqual({
+    b: { dimmer: { value: 50 } },
+    'b.c1': level(50, 10),
+    'b.c2': level(100, 20),
+    'b.c3': level(100, 20),
+  });
+  expect(give('pair', 'head', { ...values, a: { red: { value: 90 } } })).toEqual({ b: level(50, 90) });
+  const back = { a: { dimmer: { value: 50 } }, 'a.c1': level(50, 10), 'a.c2': level(100, 20) };
+  expect(give('strip', 'pair', back)).toMatchObject({ 'b.c1': level(25, 10), 'b.c2': level(50, 20) });
+});
+
 it('keep a lamp lit whose light comes about in another way', () => {
   const shutter = (home: number, ...labels: string[]) => {
     const channelSets = labels.map((label, index) => ({ label, value: index * 50, dmxFrom: index * 128, dmxTo: 255 }));

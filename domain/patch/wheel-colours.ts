@@ -2,6 +2,8 @@ import { cmyToRgbPercent, filterOfLight, hexToRgbPercent, type RgbPercent } from
 import { ownValue } from '../core/maps';
 import { cmyKeys, isColourMixKey, isRgbKey, isSubtractiveKey, rgbKeys } from '../fixtures/attributes';
 import { chosenPresetValue } from '../fixtures/channel-functions';
+import { isColourWheel, letsMixThrough, openColourWheels } from '../fixtures/colour-wheels';
+import { findHueMix, type HueMix, hueMixColour, hueMixValue } from '../fixtures/hue';
 import type { Attribute, CelledType } from '../records/fixture-types';
 
 interface Wheel {
@@ -18,13 +20,43 @@ interface ConvertedColour {
   levels: ReadonlyMap<string, number>;
 }
 
-/** Shows the colours of a wheel on a lamp that mixes its colours, and the other way round. White stays white. */
-export function createColourConversion(
-  source: CelledType,
-  target: CelledType,
-): (values: Values) => ConvertedColour | undefined {
+type Conversion = (values: Values) => ConvertedColour | undefined;
+
+/** Shows a colour on a lamp that makes its colours in another way: by mixing, by hue or by wheels. White stays white. */
+export function createColourConversion(source: CelledType, target: CelledType): Conversion {
+  const convert = createLightConversion(source, target);
+  const mixed = findMixingKeys(source);
+  const isMixing = findMixingKeys(target).length > 0 || findHues(target) !== undefined;
+  const open = isMixing ? openColourWheels(target.attributes) : [];
+  if (open.length === 0) return convert;
+  const wheels = mixed.length > 0 ? source.attributes.filter(isColourWheel) : [];
+  const hidesMix = (values: Values) => (wheel: Attribute) => {
+    const { value } = ownValue(values, wheel.key) ?? {};
+    return value !== undefined && !letsMixThrough(wheel, value);
+  };
+  return (values) => {
+    const colour = convert(values);
+    const from = colour?.from ?? mixed.find((key) => ownValue(values, key));
+    if (!from || wheels.some(hidesMix(values))) return colour;
+    // The new lamp may rest in a white of its own, which would hide the colour.
+    return { from, levels: new Map([...open, ...(colour?.levels ?? [])]) };
+  };
+}
+
+function createLightConversion(source: CelledType, target: CelledType): Conversion {
   const mixed = findMixingKeys(source);
   const mixing = findMixingKeys(target);
+  const [hues, newHues] = [findHues(source), findHues(target)];
+  const makeAnew = () => {
+    const read = createReading(source, hues);
+    const show = createShow(target, mixing, newHues);
+    return (values: Values) => {
+      const colour = read(values);
+      const levels = colour && show(colour.light, values);
+      return levels && { from: colour.from, levels };
+    };
+  };
+  if (hues || newHues) return makeAnew();
   if (mixing.length > 0 && mixed.length > 0) {
     const losesWhite = mixed.includes('white') && !mixing.includes('white') && mixing.includes('red');
     if (losesWhite)
@@ -55,11 +87,38 @@ export function createColourConversion(
       return from ? { from, levels: new Map([['white', brightest]]) } : undefined;
     };
   }
-  const wheels = findWheels(target);
-  return (values) => {
-    const light = wheels.length > 0 ? mixedColour(values) : undefined;
-    const from = ownValue(values, 'red') ? 'red' : 'cyan';
-    return light && { from, levels: turnWheels(wheels, light, values) };
+  return makeAnew();
+}
+
+/** Nothing for lamps that mix their colours. */
+const findHues = (type: CelledType): HueMix | undefined =>
+  findMixingKeys(type).length > 0 ? undefined : findHueMix(type.attributes);
+
+/** The colour that a lamp shows, and an attribute that it comes from. */
+function createReading(type: CelledType, hues: HueMix | undefined) {
+  const wheels = findMixingKeys(type).length > 0 ? [] : findWheels(type);
+  return (values: Values): { from: string; light: RgbPercent } | undefined => {
+    const firstOf = (keys: readonly string[]) => keys.find((key) => ownValue(values, key));
+    if (hues) {
+      const from = firstOf([hues.hue.key, hues.saturation.key]);
+      const read = ({ key, homeValue }: Attribute) => ownValue(values, key)?.value ?? homeValue;
+      return from === undefined ? undefined : { from, light: hueMixColour(hues, read) };
+    }
+    const mixed = mixedColour(values);
+    const from = firstOf(mixed ? [...rgbKeys, ...cmyKeys] : wheels.map(({ attribute }) => attribute.key));
+    if (from === undefined) return undefined;
+    const turned = wheels.filter(({ attribute }) => ownValue(values, attribute.key));
+    return { from, light: mixed ?? colourBehind(turned, values) };
+  };
+}
+
+/** How a lamp makes a colour; nothing for one that has only white. */
+function createShow(type: CelledType, mixing: readonly string[], hues: HueMix | undefined) {
+  const wheels = findWheels(type);
+  return (light: RgbPercent, values: Values): ReadonlyMap<string, number> | undefined => {
+    if (mixing.length > 0) return mixColour(mixing, light);
+    if (hues) return new Map([hues.hue, hues.saturation].map((own) => [own.key, hueMixValue(own, light)]));
+    return wheels.length > 0 ? turnWheels(wheels, light, values) : undefined;
   };
 }
 
@@ -95,6 +154,9 @@ function findWheels({ attributes }: CelledType): Wheel[] {
     const slots = (attribute.presets ?? [])
       .flatMap(({ value, colour }) => (colour?.hex ? [{ value, colour: atFull(hexToRgbPercent(colour.hex)) }] : []))
       .sort((a, b) => a.value - b.value);
+    const [first] = slots;
+    // Ready colours that begin further up are out below.
+    if (first && first.value > attribute.homeValue) slots.unshift({ value: attribute.homeValue, colour: white });
     return slots.length > 1 ? [{ attribute, slots }] : [];
   });
 }
