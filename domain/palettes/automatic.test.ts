@@ -56,6 +56,8 @@ describe('generated palettes', () => {
       ...{ Blue: { wheel: 70 }, UV: { wheel: 80 } },
     });
     expect(presets(slotted('tint', 'colour', { Neutral: 50, 'Full Green': 100 }), 'colour')).toEqual({});
+    const macro = slotted('macro', 'colour', { Red: 3, Blue: 60 }, { name: 'Color Macro 1' });
+    expect(presets(macro, 'colour')).toEqual({ White: { macro: 0 }, Red: { macro: 3 }, Blue: { macro: 60 } });
     const filter = (place: number, label: string) =>
       testAttribute(`wheel${place}:colour`, place, {
         presets: [

@@ -162,10 +162,17 @@ function wheelPresets(wheels: DescribedAttribute[], recipes: readonly ColourReci
     const isFiltered = found.some((slots) => slots.length > 0);
     return wheels.flatMap((wheel, place) => {
       const own = found[place] ?? [];
-      const chosen = own.length > 0 || !isFiltered ? own : nearestSlot(wheel, 'White');
-      return chosen.map(({ value }) => preset(name, wheel, value));
+      const isOut = own.length === 0 && (isFiltered || name === 'White');
+      return (isOut ? whiteOf(wheel) : own).map(({ value }) => preset(name, wheel, value));
     });
   });
+}
+
+/** Many makers have no word for the white that is there while no ready colour is chosen. */
+function whiteOf(wheel: DescribedAttribute): Pick<Slot, 'value'>[] {
+  const [named] = nearestSlot(wheel, 'White');
+  if (named) return [named];
+  return isColourWheel(wheel) ? [{ value: openColourWheel(wheel) }] : [];
 }
 
 /**
