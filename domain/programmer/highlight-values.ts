@@ -22,6 +22,7 @@ export function highlightValues(
     ...(has('dimmer') ? [['dimmer', 100] as const] : []),
     ...mix.map((key) => [key, colour[key]] as const),
     ...(mix.length > 0 ? openWheels : []),
-    ...['white', 'amber', 'uv'].filter(has).map((key) => [key, 0] as const),
+    // Lamps that have only white would go out.
+    ...(mix.length > 0 ? ['white', 'amber', 'uv'].filter(has).map((key) => [key, 0] as const) : []),
   ];
 }

@@ -221,10 +221,11 @@ describe('Locate and Highlight', () => {
     ['dimmer red green blue', { dimmer: 100, red: 100, green: 100, blue: 100 }],
     ['dimmer red green blue white', { dimmer: 100, red: 0, green: 0, blue: 0, white: 100 }],
     ['dimmer cyan magenta yellow', { dimmer: 100, cyan: 0, magenta: 0, yellow: 0 }],
-  ])('locate in white a type that says nothing of its colours: %s', (keys, expected) => {
+    ['dimmer red green blue', { dimmer: 100, red: 100, green: 100, blue: 100 }, 'blue'],
+  ])('locate in white a type that says nothing of its colours: %s, or rests in one', (keys, expected, rest = '') => {
     const attributes = keys
       .split(' ')
-      .map((key, index) => testAttribute(key, index + 1, { locateValue: key === 'dimmer' ? 100 : 0 }));
+      .map((key, index) => testAttribute(key, index + 1, { locateValue: ['dimmer', rest].includes(key) ? 100 : 0 }));
     const silent = testShow({
       personalities: [testPersonality('silent', '', { attributes })],
       fixtures: [testFixture('lamp', { personalityId: 'silent', selected: true })],
@@ -267,15 +268,16 @@ describe('Locate and Highlight', () => {
   });
 
   it('shows the colours of Highlight through an open wheel, where a lamp mixes them', () => {
-    const types = ['red green blue wheel:colour', 'cyan magenta yellow wheel:colour', 'wheel:colour'];
+    const types = ['red green blue wheel:colour', 'cyan magenta yellow wheel:colour', 'wheel:colour', 'white'];
     const heads = testShow({
       personalities: types.map((own) => testPersonality(own, own)),
       fixtures: types.map((own, index) => testFixture(`${index}`, { personalityId: own, selected: true })),
     });
-    const magenta = types.map((_, index) => ({ fixtureId: `${index}`, attribute: 'wheel', value: 45 }));
+    const magenta = types.slice(0, 3).map((_, index) => ({ fixtureId: `${index}`, attribute: 'wheel', value: 45 }));
     const programmer = { ...createEmptyProgrammer(), values: setValues(heads, {}, magenta, 1) };
     const shown = levels(applyHighlight(heads, programmer, '0').values);
     expect([shown['0']?.wheel, shown['1']?.wheel, shown['2']?.wheel]).toEqual([0, 0, 45]);
+    expect(shown['3']).toEqual({ dimmer: 100 });
   });
 
   it('opens every dimmer before the light of a highlighted fixture', () => {
