@@ -36,6 +36,10 @@ export function openShutter(attribute: Attribute, value: number): number {
   return places.find(({ stands }) => stands === 'open')?.value ?? attribute.highlightValue ?? value;
 }
 
+/** Where Reset brings an attribute. A shutter that the desk keeps open at home must not put the lamp out. */
+export const resetValue = (attribute: Attribute): number =>
+  isShutter(attribute) ? attribute.homeValue : attribute.defaultValue;
+
 /**
  * What a shutter does from each of these values on: it is closed or open, or flashes in the way of that function of its
  * channel.

@@ -1,6 +1,7 @@
 import { createRecord } from '../../core/maps';
 import { channelFunctionDmxRange, chosenPresetValue, findModeMasterAttribute } from '../../fixtures/channel-functions';
 import { functionName, rangeName } from '../../fixtures/wheels';
+import { resetValue } from '../../gdtf/shutters';
 import {
   attributeBank,
   attributeBanks,
@@ -35,7 +36,7 @@ export function remoteAttributes({ show, programmer, light, desk }: StateInputs)
   const types = new Set(fixtures.map((fixture) => fixturePersonality(show, fixture)));
   const presetOf = presetMaker(types);
   return attributes.map((attribute) => {
-    const { key, name, defaultValue, presets = [], gdtf } = attribute;
+    const { key, name, presets = [], gdtf } = attribute;
     const targets = attributeTargets(show, fixtures, key);
     const { value, isMixed } = summariseAttribute(present, targets);
     return {
@@ -46,7 +47,7 @@ export function remoteAttributes({ show, programmer, light, desk }: StateInputs)
       value,
       mixed: isMixed,
       programmed: programmed.has(key),
-      defaultValue,
+      defaultValue: resetValue(attribute),
       ...rangeOf(attribute),
       presets: presets.map((preset) => presetOf(chosen(attribute, preset))),
       channelFunctions: (gdtf?.channelFunctions ?? []).map((one) =>

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { resetValue } from '../../../domain/gdtf/shutters';
 import { NEAR, presetsAt } from '../../../domain/programmer/attribute-presets';
 import type { Attribute, ChannelFunction } from '../../../domain/records/fixture-types';
 import { attributeRange } from '../../../domain/visualiser/display-colour';
@@ -29,7 +30,7 @@ const nothing = { value: 0, isMixed: false };
 export function AttributeControl(props: AttributeControlProps) {
   const { attribute, functions, programmed, sharesChannel, animations, fan } = props;
   const app = useApp();
-  const { key, name, defaultValue } = attribute;
+  const { key, name } = attribute;
   const [summary = nothing] = useAttributeSummaries(useMemo(() => [attribute], [attribute]));
   const fanned = fan.shown(key);
   const value = fanned?.value ?? summary.value;
@@ -59,7 +60,7 @@ export function AttributeControl(props: AttributeControlProps) {
       fan={fanned}
       onMove={move}
       onSet={set}
-      onReset={() => set(defaultValue)}
+      onReset={() => set(resetValue(attribute))}
       keys={
         isPosition && (
           <Key

@@ -5,6 +5,7 @@ import {
   percentWithinDmxRange,
 } from '../../../domain/fixtures/channel-functions';
 import { functionName } from '../../../domain/fixtures/wheels';
+import { resetValue } from '../../../domain/gdtf/shutters';
 import { functionKey, shownFunction, valueOfFunction } from '../../../domain/programmer/function-ranges';
 import type { Attribute, ChannelFunction } from '../../../domain/records/fixture-types';
 import { control, Key } from '../../shared';
@@ -36,7 +37,7 @@ interface GdtfGroupedControlProps {
 export function GdtfGroupedControl(props: GdtfGroupedControlProps) {
   const { attribute, functions, value, isMixed, programmed, active, animations, onMove, onSet, onClear } = props;
   const [chosen, choose] = useState<string>();
-  const { key, name, defaultValue, gdtf } = attribute;
+  const { key, name, gdtf } = attribute;
   const shown = shownFunction(attribute, functions, chosen, value);
   const label = shown?.label ?? name;
   const position = shown ? percentWithinChannelFunction(attribute, shown, value) : value;
@@ -59,7 +60,7 @@ export function GdtfGroupedControl(props: GdtfGroupedControlProps) {
       exactLabel={`${label} exact range value`}
       onMove={(next, options) => onMove(valueAt(next), options)}
       onSet={(next) => onSet(valueAt(next))}
-      onReset={() => onSet(defaultValue)}
+      onReset={() => onSet(resetValue(attribute))}
       onClear={onClear}
       choice={
         <fieldset className="function-ranges" aria-label={`${name} function ranges`}>

@@ -2,6 +2,7 @@ import { writeTarget } from '../../../../domain/control/target-forms';
 import { memoised } from '../../../../domain/core/identity';
 import { clampNumber, isFiniteNumber, mapRange } from '../../../../domain/core/numbers';
 import { channelFunctionDmxRange, chosenPresetValue } from '../../../../domain/fixtures/channel-functions';
+import { resetValue } from '../../../../domain/gdtf/shutters';
 import { fixtureAttributes, listBankAttributes } from '../../../../domain/programmer/attribute-banks';
 import {
   type AttributeTargets,
@@ -85,7 +86,7 @@ const placeOf: Record<Exclude<Action, 'clear'>, (attribute: Attribute) => number
   min: (attribute) => attributeRange(attribute).min,
   max: (attribute) => attributeRange(attribute).max,
   centre: middleOf,
-  reset: ({ defaultValue }) => defaultValue,
+  reset: resetValue,
 };
 
 function middleOf(attribute: Attribute): number {
