@@ -282,6 +282,7 @@ it.each([
   ['that the plan gives it, and hangs on it', 'Steel', '<Position>p</Position>', level, [10, 0.3], 'steel'],
   ['that slopes, along its steel', 'Side', '', '{0.8,0,0.6}{0,1,0}{-0.6,0,0.8}', [10, 0.3], 'steel'],
   ['whose model runs another way', 'Side', '', level, [0.3, 10], undefined],
+  ['that was drawn from stage left', 'Side', '', '{-1,0,0}{0,-1,0}{0,0,1}', [10, 0.3], undefined],
 ] as const)('a position is as long as the truss %s', async (_, name, position, axes, [width, depth], sceneObjectId) => {
   const size = `<Matrix>{${width},0,0}{0,${depth},0}{0,0,0.3}{0,0,0}</Matrix>`;
   const place = `<Matrix>${axes}{0,2000,6000}</Matrix>${position}`;
@@ -291,6 +292,8 @@ it.each([
   const [location] = (await importRig(emptyShow(), plan)).patchLocations;
   expect(location).toMatchObject({ layoutType: 'straight-truss', lengthMeters: 10 });
   expect([location?.sceneObjectId, location?.visualiserX]).toEqual([sceneObjectId, expect.closeTo(50)]);
+  // All count their places from stage right, or from the audience.
+  expect(Math.abs(location?.visualiserRotation ?? 180)).toBeLessThanOrEqual(90);
 });
 
 /** From here to there, in metres. */
@@ -516,13 +519,13 @@ it('hangs lamps on the chords of a truss that comes after them', async () => {
 
 // Its uuid in the second plan, how far it has moved until then, and where its steel lies across the stage.
 it.each([
-  ['in pieces', 'p', 0, [-2500, 2500], 'rear front rear'],
-  ['in pieces with a new uuid', 'q', 0, [-2500, 2500], 'rear front rear'],
-  ['in pieces with a new uuid, elsewhere', 'q', 50, [-2500, 2500], 'rear front rear'],
-  ['in one piece with a new uuid, which keeps its front', 'q', 0, [0], 'front rear front'],
+  ['in pieces', 'p', 0, [-2500, 2500]],
+  ['in pieces with a new uuid', 'q', 0, [-2500, 2500]],
+  ['in pieces with a new uuid, elsewhere', 'q', 50, [-2500, 2500]],
+  ['in one piece with a new uuid', 'q', 0, [0]],
 ])(
   'names chords alike for all lamps when the audience turns out to sit behind a truss: %s',
-  async (_, next, moved, across, chords) => {
+  async (_, next, moved, across) => {
     const block = (axes: string) => geometries(model('truss.glb', at(0, 0, 0, axes)));
     const planOf = (uuid: string, way: number, ways: number[], hall = '') => {
       const position = `<Position>${uuid}</Position>`;
@@ -543,7 +546,7 @@ it.each([
     const stage = object('Stage', at(0, 0, -100) + block('{12,0,0}{0,8,0}{0,0,0.1}'));
     const hall = object('House', at(0, 19000, -900) + block('{12,0,0}{0,30,0}{0,0,0.1}'));
     const { fixtures } = await importRig(corrected, planOf(next, moved, half, stage + hall));
-    expect(fixtures.map(({ trussChord }) => trussChord).join(' ')).toBe(`${chords} ${chords}`);
+    expect(fixtures.map(({ trussChord }) => trussChord).join(' ')).toBe('rear front rear rear front rear');
   },
 );
 

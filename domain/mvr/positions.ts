@@ -181,11 +181,16 @@ export function repairPositions(show: Show): void {
 
 const isBoomOrRing = (layoutType: string) => layoutType === 'vertical-boom' || layoutType === 'circle-truss';
 
-/** Lamps of linked locations are measured from its origin. Models of others may begin there, or run another way. */
+/**
+ * Lamps of linked locations are measured from its origin, and along it. Models of others may begin there, or run another way:
+ * of two trusses side by side one would count its places from stage left.
+ */
 function isItsTruss({ layoutType, ...shape }: Shape, object: SceneObject): boolean {
   const { x, y, rotation } = sceneObjectPlacement(object);
   const { visualiserX = 0, visualiserY = 0, visualiserRotation = 0 } = shape;
-  const turn = Math.abs(Math.sin(((rotation - visualiserRotation) / 180) * Math.PI));
+  const between = normaliseDegrees(rotation - visualiserRotation);
+  if (layoutType === 'straight-truss' && Math.abs(between) > 90) return false;
+  const turn = Math.abs(Math.sin((between / 180) * Math.PI));
   // A truss on end would make its location as long as it is wide.
   const isLinkable = layoutType === 'vertical-boom' ? !object.dimensions : isTrussLayoutType(layoutType);
   return isLinkable && Math.hypot(x - visualiserX, y - visualiserY) < 0.5 && turn < 0.02;
