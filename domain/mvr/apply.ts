@@ -18,6 +18,7 @@ import { hasChosenKind } from '../stage/objects';
 import { fixturePosition3D } from '../stage/placement';
 import { activePlacements } from '../stage/shown-layout';
 import { defaultTrimHeight, locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
+import { withFoundPositions } from './found-positions';
 import { hangOnChords, type PlacedRig, placeMvrFixtures, rigAsItHangs } from './place-fixtures';
 import { addPositions, layPositionsAnew, steelOnLocations } from './positions';
 import type { MvrImportResult } from './records';
@@ -38,7 +39,8 @@ export function goneObjects(before: readonly SceneObject[], after: readonly Scen
 
 /** The plan takes the place of the show's scene, and its lamps are patched. Changes the show. */
 export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
-  const rig = keepChosenKinds(withoutPowerLayer(incoming), snapshot(show.sceneObjects));
+  const drawn = keepChosenKinds(withoutPowerLayer(incoming), snapshot(show.sceneObjects));
+  const rig = withFoundPositions(drawn, snapshot(show));
   const { scene } = rig;
   const own = isRecord(scene.kestrane) ? scene.kestrane : undefined;
   const formerPlan = snapshot(show.mvrScene);

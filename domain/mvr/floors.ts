@@ -1,6 +1,7 @@
 import type { SceneObject } from '../records/scene';
 import { sceneObjectTriangles } from '../rig-drawings/model-triangles';
-import { sceneObjectWorldBounds } from '../stage/bounds';
+import { heightOfTopAt, sceneObjectWorldBounds, sidesFromAbove } from '../stage/bounds';
+import type { MvrFixture } from './records';
 
 // Names are endless. The floors from which heights count are known by their shape too.
 
@@ -13,27 +14,72 @@ const [lowestStage, highestStage] = [0.3, 2.5];
 /** Metres. */
 const levelEnough = 0.05;
 
+type Lamp = Pick<MvrFixture, 'matrix'>;
+
 /**
- * Says which scenery of a plan is its stage and the floor of its hall: the stage is at zero, the hall larger and lower.
- * Where a plan has only one floor, or its stage is elsewhere, all stays as it is.
+ * Says which scenery of a plan is its stage and the floor of its hall: the stage is at zero, the hall larger and lower. Where
+ * heights count from the hall or there is only one floor, the lamps tell which one is the stage. Else all stays as it is.
  */
-export function findFloors(objects: readonly SceneObject[]): void {
+export function findFloors(objects: readonly SceneObject[], lamps: readonly Lamp[] = []): void {
   const largestFirst = objects.map(measure).sort((one, other) => other.area - one.area);
   const isAtZero = ({ top }: Measured) => Math.abs(top) <= levelEnough;
-  const isLower = ({ top }: Measured) => -top >= lowestStage && -top <= highestStage;
   const isFloor = (measured: Measured) => measured.object.kind === 'scenery' && isPlate(measured);
+  const hallsOf = (stage: Measured) =>
+    largestFirst.filter((one) => {
+      const way = stage.top - one.top;
+      const isLower = way >= lowestStage && way <= highestStage;
+      return isLower && (one.object.kind === 'floor' || (one.area > stage.area && isFloor(one)));
+    });
 
   const stages = largestFirst.filter(({ object }) => object.kind === 'stage');
   const isElsewhere = stages.some(({ side }) => side >= shortestSide);
   const stage =
     stages.find(isAtZero) ?? (isElsewhere ? undefined : largestFirst.find((one) => isAtZero(one) && isFloor(one)));
-  if (!stage) return;
-  const hall = largestFirst.find(
-    (one) => isLower(one) && (one.object.kind === 'floor' || (one.area > stage.area && isFloor(one))),
-  );
-  if (!hall) return;
-  stage.object.kind = 'stage';
-  hall.object.kind = 'floor';
+  const [hall] = stage ? hallsOf(stage) : [];
+  if (stage && hall) {
+    stage.object.kind = 'stage';
+    hall.object.kind = 'floor';
+    return;
+  }
+  const raised = isElsewhere ? stages[0] : stageUnderLamps(largestFirst.filter(isFloor), lamps, hallsOf);
+  if (!raised) return;
+  raised.object.kind = 'stage';
+  const [below, ...others] = hallsOf(raised);
+  if (below && others.length === 0) below.object.kind = 'floor';
+}
+
+/** Metres. So high over a deck lamps hang, and so far beside it they hang over something else. */
+const [lowestLamp, leastWay] = [2, 2];
+
+/**
+ * The one deck over which most of the lamps hang. One that is alone in its plan may as well be the floor of a hall, unless
+ * lamps hang far beside it.
+ */
+function stageUnderLamps(
+  plates: readonly Measured[],
+  lamps: readonly Lamp[],
+  hallsOf: (stage: Measured) => readonly Measured[],
+): Measured | undefined {
+  const points = lamps.map(({ matrix }) => {
+    const [x = 0, y = 0, z = 0] = matrix.slice(12);
+    return { x, y, z };
+  });
+  return plates.find((plate) => {
+    const { object, top, bottom } = plate;
+    const isRaised = Math.max(top - bottom, bottom) >= lowestStage && top > -levelEnough && top <= highestStage;
+    if (!isRaised) return false;
+    const hung = points.filter(({ y }) => y >= top + lowestLamp);
+    const over = hung.filter((point) => heightOfTopAt(object, point) !== undefined);
+    if (over.length < 4 || over.length <= hung.length / 2) return false;
+    const { minX, maxX, minZ, maxZ } = sceneObjectWorldBounds(object);
+    const middle = { x: (minX + maxX) / 2, z: (minZ + maxZ) / 2 };
+    const isBeside = ({ x, z }: (typeof points)[0]) => {
+      const way = leastWay / Math.hypot(middle.x - x, middle.z - z);
+      const nearer = { x: x + way * (middle.x - x), z: z + way * (middle.z - z) };
+      return way < 1 && heightOfTopAt(object, nearer) === undefined;
+    };
+    return hallsOf(plate).length > 0 || hung.filter(isBeside).length > 1;
+  });
 }
 
 interface Measured {
@@ -42,12 +88,14 @@ interface Measured {
   side: number;
   area: number;
   top: number;
+  bottom: number;
 }
 
 function measure(object: SceneObject): Measured {
-  const { minX, maxX, maxY, minZ, maxZ } = sceneObjectWorldBounds(object);
-  const [width, depth] = [maxX - minX, maxZ - minZ];
-  return { object, side: Math.min(width, depth), area: width * depth, top: maxY };
+  const { minY, maxY } = sceneObjectWorldBounds(object);
+  // A theatre may lie askew on its site.
+  const [width = 0, depth = 0] = sidesFromAbove(object) ?? [];
+  return { object, side: Math.min(width, depth), area: width * depth, top: maxY, bottom: minY };
 }
 
 /** Whether most of a large thing is level at its top. Rows of seats are as large and as low as a stage. */

@@ -177,6 +177,26 @@ it.each([
   expect(showObjects.map(({ kind }) => kind).join(' ')).toBe(kinds);
 });
 
+// Where the lamps hang, in metres upstage: four of them six metres up, and two more.
+it.each([
+  ['over it, where heights count from the hall', 'Main 14 9 0.9 1, House 20 28 0.1 0', [4, 4], 'stage floor'],
+  ['over it and the audience', 'Main 14 9 0.9 0', [-8, -8], 'stage'],
+  ['over all of the hall', 'House 20 28 0.9 0', [-8, -8], 'scenery'],
+  ['elsewhere', 'Riser 14 9 0.9 1, Tribune 14 9 0.9 1 20', [20, 20], 'stage scenery'],
+])('knows a stage by the lamps that hang %s', async (_, things, further, kinds) => {
+  const plates = things.split(', ').map((thing) => {
+    const [name = '', ...sizes] = thing.split(' ');
+    const [width = 0, depth = 0, height = 0, top = 0, way = 0] = sizes.map(Number);
+    const size = `{${width},0,0}{0,${depth},0}{0,0,${height}}`;
+    return object(name, geometries(model('truss.glb', at(0, way * 1000, (top - height) * 1000, size))));
+  });
+  const lamps = [0, 1, 2, 3, ...further].map((way, index) => lamp(`${index}`, at(index * 500, way * 1000, 6000)));
+  // The theatre lies askew on its site.
+  const turned = at(90000, 5000, 0, '{0.8,0.6,0}{-0.6,0.8,0}{0,0,1}');
+  const { showObjects } = await readRig(testMvr({ layers: testLayer([...plates, ...lamps].join(''), 'L1', turned) }));
+  expect(showObjects.map(({ kind }) => kind).join(' ')).toBe(kinds);
+});
+
 it.each([
   [
     'along the side',
@@ -296,6 +316,11 @@ it.each([
   expect(Math.abs(location?.visualiserRotation ?? 180)).toBeLessThanOrEqual(90);
 });
 
+const ofPosition = (id: string) => `<Position>${id}</Position>`;
+/** The locations of all lamps. */
+const positionsOf = ({ fixtures, patchLocations }: Show) =>
+  fixtures.map(({ locationId }) => patchLocations.find(({ id }) => id === locationId)?.name);
+
 /** From here to there, in metres. */
 const steelPiece = (from: number, to: number, name: string, tag = 'Truss') => {
   const size = `<Matrix>{${to - from},0,0}{0,0.3,0}{0,0,0.3}{0,0,0}</Matrix>`;
@@ -310,6 +335,7 @@ it.each([
   ['the pieces at its lamps', threePieces + further, 'Side', 9],
   ['the pieces in its group', inGroup, 'Other', 9],
   ['a thing of its name that is long and thin', steelPiece(-5, 4, 'Side', 'SceneObject'), 'Side', 9],
+  ['a thing that is called a truss', steelPiece(-5, 4, 'Traverse 3', 'SceneObject'), 'Side', 9],
   ['no truss that others hang on too', threePieces, 'Other', 3],
   ['no scenery', steelPiece(-5, 4, 'Wood', 'SceneObject'), 'Side', 3.5],
 ])('where a plan gives no truss to a position, that consists of %s', async (_, steel, lastHangsOn, lengthMeters) => {
@@ -319,6 +345,42 @@ it.each([
   const aux = ['Side', 'Other'].map((name) => `<Position uuid="${name}" name="${name}"/>`).join('');
   const show = await importRig(emptyShow(), testMvr({ aux, layers: testLayer(steel + lamps.join('')) }));
   expect(show.patchLocations[0]).toMatchObject({ name: 'Side', lengthMeters });
+});
+
+it.each([
+  ['no position', () => ''],
+  ['the uuid of its truss', (truss: string) => ofPosition(`${truss} 0`)],
+  ['the name of a position that no list has', (truss: string) => ofPosition(truss)],
+])('lamps have the truss on which they hang for a position, where a plan gives them %s', async (_, positionOf) => {
+  const plan = testMvr({
+    layers: testLayer(
+      ['LX 1', 'LX 2']
+        .flatMap((truss, index) => {
+          const steel = steelPiece(0, 8, truss);
+          const hung = lamp(truss, at(1000, 2000 + 3000 * index, 5800) + positionOf(truss));
+          return [steel.replace(',2000,', `,${2000 + 3000 * index},`), hung];
+        })
+        .join(''),
+    ),
+  });
+  const show = await importRig(emptyShow(), plan);
+  expect(positionsOf(show)).toEqual(['LX 1', 'LX 2']);
+  expect(show.patchLocations.map(({ lengthMeters }) => lengthMeters)).toEqual([8, 8]);
+  expect(description(await again(show, emptyShow()))).toEqual(description(show));
+  // Where somebody has hung a lamp elsewhere it stays there.
+  const corrected = produce(show, ({ fixtures: [first, second] }) => {
+    if (first && second) first.locationId = second.locationId;
+  });
+  expect(positionsOf(await importRig(corrected, plan))).toEqual(['LX 2', 'LX 2']);
+});
+
+it('numbers trusses that have only the name of their model, where a plan has no positions', async () => {
+  const things = [3000, 6000].flatMap((way, index) => [
+    steelPiece(0, 8, 'HD34').replace(',2000,', `,${way},`).replace('uuid="', `uuid="${index}`),
+    lamp(`${index}`, at(1000, way, 5800)),
+  ]);
+  const show = await importRig(emptyShow(), testMvr({ layers: testLayer(things.join('')) }));
+  expect(positionsOf(show)).toEqual(['HD34 1', 'HD34 2']);
 });
 
 it.each([
@@ -345,7 +407,6 @@ it.each([
 
 const hoist = (position = '') =>
   object('hoist', `${at(4000, 2000, 6300)}${position}${geometries(model('truss.glb'))}`, 'Support');
-const ofPosition = (id: string) => `<Position>${id}</Position>`;
 
 it.each([
   ['of its own position', (truss: string, other: string) => truss + other + hoist(ofPosition('p')), 'p'],

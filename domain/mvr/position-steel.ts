@@ -22,9 +22,9 @@ import { deterministicMvrUuid } from './uuid';
 type Plan = Pick<MvrImportResult, 'scene' | 'showObjects'>;
 
 /** Metres from the underside of a truss to lamps that hang on it, also on the arms of a boom. */
-const reach = 0.8;
+export const reach = 0.8;
 
-function nodeFinder({ nodes }: Pick<MvrScene, 'nodes'>): (object: SceneObject) => MvrNode | undefined {
+export function nodeFinder({ nodes }: Pick<MvrScene, 'nodes'>): (object: SceneObject) => MvrNode | undefined {
   const known = byId(nodes);
   // One with several models is several objects.
   return ({ mvrUuid = '' }) => known.get(mvrUuid) ?? known.get(mvrUuid.replace(/-\d+$/, ''));
@@ -107,11 +107,16 @@ export function hoistsOf(
   return owners;
 }
 
-/** Some programs write a truss as any other thing. One that is long, thin and called as a position is that. */
+/** Trusses and flown pipes, as offices call them in several languages. */
+const steelNames =
+  /(?<!\p{L})(truss(es)?|traversen?|(prospekt|maschinen|hand)?z(u|ü)ge?|(zug|last)stange|perche|porteuse|vara|americana|traliccio|trekken?|kratownica|tah)(?!\p{L})/u;
+
+/** Some programs write a truss as any other thing. One that is long, thin and called as a position or a truss is that. */
 export function findTrusses(objects: readonly SceneObject[], { positions }: MvrScene): void {
   const names = new Set(positions.map(({ name }) => normaliseIdentityText(name)));
   for (const object of objects) {
-    const isNamed = object.kind === 'scenery' && names.has(normaliseIdentityText(givenName(object)));
+    const name = normaliseIdentityText(givenName(object));
+    const isNamed = object.kind === 'scenery' && (names.has(name) || steelNames.test(name));
     if (isNamed && isLongAndThin(object)) object.kind = 'truss';
   }
 }

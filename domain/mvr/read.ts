@@ -71,7 +71,7 @@ export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<
     await walkChildren(reading, layer, { matrix, layerId: id });
   }
 
-  findFloors(reading.showObjects);
+  findFloors(reading.showObjects, reading.fixtures);
   findTrusses(reading.showObjects, scene);
   for (const object of reading.showObjects) {
     const properties = ownValue(scene.kestrane?.sceneObjectProperties, object.mvrUuid ?? object.id);
