@@ -52,8 +52,8 @@ export function findFloors(objects: readonly SceneObject[], lamps: readonly Lamp
 const [lowestLamp, leastWay] = [2, 2];
 
 /**
- * The one deck over which most of the lamps hang. One that is alone in its plan may as well be the floor of a hall, unless
- * lamps hang far beside it.
+ * The one deck over which many lamps hang, and over no other nearly as many. One that is alone in its plan may as well be the
+ * floor of a hall, unless lamps hang far beside it.
  */
 function stageUnderLamps(
   plates: readonly Measured[],
@@ -64,21 +64,26 @@ function stageUnderLamps(
     const [x = 0, y = 0, z = 0] = matrix.slice(12);
     return { x, y, z };
   });
-  return plates.find((plate) => {
+  const hungOver = ({ top }: Measured) => points.filter(({ y }) => y >= top + lowestLamp);
+  const isUnder = ({ object }: Measured, point: (typeof points)[0]) => heightOfTopAt(object, point) !== undefined;
+  const lit = plates.map((plate) => ({
+    plate,
+    count: hungOver(plate).filter((point) => isUnder(plate, point)).length,
+  }));
+  return plates.find((plate, index) => {
     const { object, top, bottom } = plate;
     const isRaised = Math.max(top - bottom, bottom) >= lowestStage && top > -levelEnough && top <= highestStage;
     if (!isRaised) return false;
-    const hung = points.filter(({ y }) => y >= top + lowestLamp);
-    const over = hung.filter((point) => heightOfTopAt(object, point) !== undefined);
-    if (over.length < 4 || over.length <= hung.length / 2) return false;
+    const [hung, halls, count] = [hungOver(plate), hallsOf(plate), lit[index]?.count ?? 0];
+    const others = lit.filter((other) => other.plate !== plate && !halls.includes(other.plate));
+    if (count < 4 || count <= hung.length / 3 || others.some((other) => 2 * other.count > count)) return false;
     const { minX, maxX, minZ, maxZ } = sceneObjectWorldBounds(object);
     const middle = { x: (minX + maxX) / 2, z: (minZ + maxZ) / 2 };
-    const isBeside = ({ x, z }: (typeof points)[0]) => {
+    const isBeside = ({ x, y, z }: (typeof points)[0]) => {
       const way = leastWay / Math.hypot(middle.x - x, middle.z - z);
-      const nearer = { x: x + way * (middle.x - x), z: z + way * (middle.z - z) };
-      return way < 1 && heightOfTopAt(object, nearer) === undefined;
+      return way < 1 && !isUnder(plate, { x: x + way * (middle.x - x), y, z: z + way * (middle.z - z) });
     };
-    return hallsOf(plate).length > 0 || hung.filter(isBeside).length > 1;
+    return halls.length > 0 || hung.filter(isBeside).length > 1;
   });
 }
 

@@ -60,6 +60,15 @@ describe('reading a scene file', () => {
     ]);
   });
 
+  it('says that lengths are wrong where all lamps lie on each other', async () => {
+    const planOf = (length: number) =>
+      testMvr({
+        layers: testLayer([0, 1, 2].map((x) => lamp(`${x}`, at(x * length, 4 * length, 6 * length))).join('')),
+      });
+    expect((await readRig(planOf(1))).warnings).toEqual([expect.stringContaining('not in millimetres')]);
+    expect((await readRig(planOf(1000))).warnings).toEqual([]);
+  });
+
   it('gives each thing its own id where a program gave all the same', async () => {
     const same = object('same', '') + object('SAME', '') + lamp('same', '') + lamp('same', '');
     const rig = await importRig(emptyShow(), testMvr({ layers: testLayer(same) }));
@@ -140,6 +149,9 @@ describe('reading a scene file', () => {
     ['SceneObject', 'Toneelvloer', 'stage'],
     ['SceneObject', 'Podest 2x1', 'stage'],
     ['SceneObject', 'Posadzka', 'floor'],
+    ['SceneObject', 'Praktikabel 2x1', 'stage'],
+    ['SceneObject', 'Audience platform', 'audience'],
+    ['SceneObject', 'Zuschauertribüne', 'audience'],
     ['SceneObject', 'Hallgulv', 'floor'],
     ['SceneObject', 'Scene 10x7', 'stage'],
     ['SceneObject', 'Scene dressing', 'scenery'],
@@ -163,7 +175,7 @@ it.each([
   ['Main 20 16 0.1 0, Floor 15 18 0.1 -0.9', 'stage floor'],
   ['Carpet 6 6 0.01 0.01, Main 12 9 0.9 0, House 19 24 0.1 -0.9, Pit 12 5 0.1 -2', 'scenery stage floor scenery'],
   ['Table 2 1 0.8 0, House 19 24 0.1 -0.9', 'scenery scenery'],
-  ['Seats 15 12 0.1 -0.45 0.9, House 19 24 0.1 -0.9', 'scenery scenery'],
+  ['Rows 15 12 0.1 -0.45 0.9, House 19 24 0.1 -0.9', 'scenery scenery'],
   ['House 19 24 0.1 0, Stage 12 9 1 1, Ground 90 90 0.1 -0.5', 'scenery stage scenery'],
   ['Stage 12 9 0.9 0, Pit 12 5 0.1 -2', 'stage scenery'],
 ])('knows the stage and the floor of the hall by their shape: %s', async (things, kinds) => {

@@ -10,6 +10,10 @@ const namedKinds: readonly [RegExp, SceneObjectKind][] = [
   [/\b(stair|step)s?\b/, 'stairs'],
   [/\b(barrier|barricade)s?\b/, 'barrier'],
   [/\bfloors?\b/, 'floor'],
+  [
+    /(?<!\p{L})(audience|auditorium|seat(s|ing)?|zuschauer(raum|tribüne)?|sitzreihen?|tribünen?|publikum|publi(e)?k|gradins?|gradas|butacas|pubblico|platea|widownia|hlediště|läktare)(?!\p{L})/u,
+    'audience',
+  ],
   [/\b(stage|deck|platform|riser)+s?\b/, 'stage'],
   [
     /^(b(ü|ue)hnenboden|(toneel|podium|speel)vloer|scengolv|scenegulv|(sol|suelo|pavimento|piso|chão) (del?|do) (scène|escenario|palco(scenico)?))(?!\p{L})/u,
@@ -21,7 +25,7 @@ const namedKinds: readonly [RegExp, SceneObjectKind][] = [
     'floor',
   ],
   [
-    /^((haupt)?b(ü|ue)hne|plateau|scène|podium|podest|toneel|escenario|palco|palcoscenico|scena?|estrada|jeviště)(?!\p{L})/u,
+    /^((haupt)?b(ü|ue)hne|plateau|scène|podium|podest|prakti(k|c)a(bel|ble|bl)n?s?|tarima|pedana|toneel|escenario|palco|palcoscenico|scena?|estrada|jeviště)(?!\p{L})/u,
     'stage',
   ],
   // In English a scene is something else, with more of a name.

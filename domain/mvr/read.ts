@@ -15,7 +15,7 @@ import { type ArchiveFiles, readArchiveFiles } from './models';
 import { mvrObjectKind, mvrProxyDimensions } from './object-kind';
 import { findTrusses } from './position-steel';
 import { proxyModelName } from './proxy';
-import type { MvrImportResult } from './records';
+import type { MvrFixture, MvrImportResult } from './records';
 import { deterministicMvrUuid, identityOf } from './uuid';
 import { childText, readUuid } from './xml';
 
@@ -71,6 +71,9 @@ export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<
     await walkChildren(reading, layer, { matrix, layerId: id });
   }
 
+  if (isTooSmall(reading.fixtures)) {
+    warnings.push('All lamps of this plan stand within 10 cm: its lengths are not in millimetres.');
+  }
   findFloors(reading.showObjects, reading.fixtures);
   findTrusses(reading.showObjects, scene);
   for (const object of reading.showObjects) {
@@ -84,6 +87,16 @@ export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<
     warnings: [...new Set(warnings)],
     provider: attribute('provider'),
   };
+}
+
+/** Whether lamps that have places of their own lie on each other, as where a program writes metres. */
+function isTooSmall(lamps: readonly Pick<MvrFixture, 'matrix'>[]): boolean {
+  const places = lamps.map(({ matrix }) => matrix.slice(12, 15));
+  if (new Set(places.map(String)).size < 3) return false;
+  return [0, 1, 2].every((axis) => {
+    const values = places.map((place) => place[axis] ?? 0);
+    return Math.max(...values) - Math.min(...values) < 0.1;
+  });
 }
 
 function parseDescription(text: string): XmlElement {

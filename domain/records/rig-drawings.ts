@@ -75,4 +75,7 @@ export type RigShow = Pick<
   | 'visualiserLayouts'
   | 'activeVisualiserLayoutId'
   | 'rigDrawings'
->;
+> & {
+  /** Where nothing in a plan tells where the audience sits, sheets say so. */
+  isAudienceAssumed?: boolean;
+};

@@ -72,7 +72,8 @@ export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
   const rows = schedule ? fixtures.map((fixture) => fixtureScheduleRow(show, fixture, hanging?.get(fixture.id))) : [];
   const panels = layoutSheetPanels(settings, frame(1).content, entries, rows, key, schedule);
   const box = panels.drawing;
-  const { lines, type } = layNotes(plan.notes ?? [], box);
+  const assumed = show.isAudienceAssumed ? ['Where the audience sits is assumed'] : [];
+  const { lines, type } = layNotes([...assumed, ...(plan.notes ?? [])], box);
   // The last one lies close over the scale, and the drawing keeps off the others.
   const above = 1.3 * type * Math.max(0, lines.length - 1);
   const free = { ...box, height: box.height - above };

@@ -1,7 +1,7 @@
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { buildPositionSheet } from './position-plan';
 import { rigSheetFingerprint } from './staleness';
-import { alongStage } from './turned-stage';
+import { alongStage, directionOfSheets } from './turned-stage';
 import { wholeRigElevationId, wholeRigPlanId } from './visibility';
 import { buildWholeRigElevationSheet, buildWholeRigPlanSheet } from './whole-rig';
 
@@ -17,7 +17,8 @@ export function generateRigSheets(
   const wanted = new Set(positionIds);
   const isWanted = (id: string) => wanted.size === 0 || wanted.has(id);
   const drawn = new Map(show.rigDrawings.sheets.map((sheet) => [sheet.positionId, sheet.projection]));
-  const rig = alongStage(show);
+  const { isAssumed } = directionOfSheets(show.sceneObjects);
+  const rig = isAssumed ? { ...alongStage(show), isAudienceAssumed: true } : alongStage(show);
   const sheets = [
     ...(isWanted(wholeRigPlanId) ? [buildWholeRigPlanSheet(rig)] : []),
     ...(isWanted(wholeRigElevationId) ? [buildWholeRigElevationSheet(rig)] : []),

@@ -18,7 +18,7 @@ import { generateRigSheets } from './sheet-set';
 import { markStaleRigSheets, rigSheetFingerprint } from './staleness';
 import { inkOf } from './svg';
 import { wrapText } from './text-fit';
-import { alongStage, audienceAngle } from './turned-stage';
+import { alongStage, audienceAngle, describeAssumedAudience } from './turned-stage';
 
 const sheetOf = (show: RigShow, positionId: string, projection: 'top' | 'vertical' = 'top') => {
   const [sheet] = generateRigSheets(show, [positionId], new Map([[positionId, projection]]));
@@ -280,12 +280,16 @@ const frontTruss = () => {
   return normaliseSceneObjects([{ id: 'front', name: 'Front', kind: 'truss', source: 'proxy', dimensions, matrix }]);
 };
 
+const seats = () => hallFloor(10, 6, 9).map((hall) => ({ ...hall, kind: 'audience' as const }));
+
 it.each([
   [15, 'floor', hallFloor(16, 20, 5)],
   [60, 'floor', hallFloor(16, 20, 5)],
   [180, 'floor', hallFloor(16, 20, 5)],
   [-90, 'floor', hallFloor(16, 20, 5)],
   [118, 'front truss', frontTruss()],
+  [180, 'front truss', frontTruss()],
+  [90, 'seats', seats()],
 ] as const)(
   'draws a theatre as its audience sees it that is turned by %d degrees on its site, by its %s',
   (angle, _, hall) => {
@@ -329,6 +333,26 @@ it.each([
   const show = testRig();
   show.sceneObjects.push(...hallFloor(width, depth, z));
   expect(alongStage(show)).toBe(show);
+});
+
+it.each([
+  ['no known stage', 'scenery', 0, true],
+  ['a stage that lies askew', 'stage', 30, true],
+  ['a stage that was turned with all steel', 'stage', 90, true],
+  ['a stage', 'stage', 0, false],
+] as const)('says on all sheets whether the audience is assumed: a plan with %s', (_, kind, angle, isAssumed) => {
+  const show = testRig();
+  for (const object of show.sceneObjects) {
+    if (object.kind === 'stage') object.kind = kind;
+    object.mvrTag = 'SceneObject';
+    object.matrix = multiplyMatrices(turnedMatrix({ x: 0, y: 0, z: 0 }, angle), object.matrix);
+  }
+  const notes = generateRigSheets(show).map(({ svg }) => notesOf(svg).includes('Where the audience sits is assumed'));
+  expect(new Set(notes)).toEqual(new Set([isAssumed]));
+  expect(describeAssumedAudience(show) !== '').toBe(isAssumed);
+  // What the desk itself has made lies as it says.
+  for (const object of show.sceneObjects) object.mvrTag = undefined;
+  expect(describeAssumedAudience({ sceneObjects: [...show.sceneObjects] })).toBe('');
 });
 
 it('writes the name of a truss where no height crosses it', () => {

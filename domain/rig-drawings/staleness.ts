@@ -11,6 +11,7 @@ import { activePlacements } from '../stage/shown-layout';
 import { steelOfLocation } from '../stage/steel';
 import { floorBelowZero, floorsOf, heightText, stagesOf } from './heights';
 import { measuredFrom } from './hung-lamps';
+import { directionOfSheets } from './turned-stage';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
@@ -84,8 +85,11 @@ export function rigSheetFingerprint(show: RigShow, positionId: string): string {
   // An exchange puts all lamps of the show in order. Only those without a location and a place stand by their order.
   const lamps = wholeRig ? fixtures : fixtures.toSorted((a, b) => a.fixtureNumber - b.fixtureNumber);
   const settings = { ...show.rigDrawings.settings, sceneVisibility: resolveSheetSceneVisibility(show, positionId) };
+  // Any truss may tell where the audience sits.
+  const { degrees, isAssumed } = directionOfSheets(show.sceneObjects);
   const marks = [
     rendererVersion,
+    ...(degrees !== 0 || isAssumed ? [degrees, isAssumed] : []),
     ...lamps.map((fixture) => {
       const placement = ownValue(placements, fixture.id);
       return `${fixtureMark(fixture)}:${placement ? placementMark(placement) : ''}`;

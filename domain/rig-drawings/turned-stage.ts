@@ -10,7 +10,7 @@ import { trimHeightOf } from '../stage/layouts';
 import { movedPlacement, sceneObjectPlacement } from '../stage/location-objects';
 import { layoutPositionFrom3D, stagePositionFrom2D } from '../stage/placement';
 import { activePlacements, shownLayout } from '../stage/shown-layout';
-import { isSteel } from '../stage/steel';
+import { isRigging, isSteel, trussesOfSteel } from '../stage/steel';
 import { floorsOf, stagesOf } from './heights';
 import { placeFixtures } from './placed-fixtures';
 import { frontOf } from './places-on-stage';
@@ -24,51 +24,116 @@ export function turnFromSquare(object: Pick<SceneObject, 'matrix'>): number {
   return Math.abs(turn) < 0.5 ? 0 : turn;
 }
 
-/** That of most of its decks. */
-function turnOfStage(show: Pick<Show, 'sceneObjects'>): number {
+type Scene = Pick<Show, 'sceneObjects'>;
+
+/** That of most of its decks; of most of its steel in a plan without a stage. */
+function turnOfStage(show: Scene): number {
   const decks = stagesOf(show)
     .filter(({ properties }) => properties?.shape !== 'circular')
     .map((deck) => {
       const [width = 0, depth = 0] = sidesFromAbove(deck) ?? [];
       return { turn: turnFromSquare(deck), area: width * depth };
     });
+  if (decks.length === 0) return turnOfSteel(show);
   const alike = [...groupBy(decks, ({ turn }) => Math.round(turn)).values()];
   const areaOf = (some: typeof decks) => some.reduce((sum, { area }) => sum + area, 0);
   const [most] = alike.sort((one, other) => areaOf(other) - areaOf(one));
   return most?.[0]?.turn ?? 0;
 }
 
-/**
- * Quarters of a turn that then bring the audience to the front. No plan says where it sits, but the floor of its hall
- * mostly reaches much farther there than behind the stage. Where it doesn't, or a wide hall lies to both sides, none.
- */
-function quartersToAudience(show: Pick<Show, 'sceneObjects'>, degrees: number): number {
+/** Who turns a theatre turns all of it. A few trusses may also hang askew. */
+const nearlyAll = 0.75;
+
+function turnOfSteel(show: Scene): number {
+  const steel = show.sceneObjects.filter((object) => isSteel(object) && isOfPlan(object));
+  const alike = [...groupBy(steel, (piece) => Math.round(turnFromSquare(piece))).values()];
+  const [most = []] = alike.sort((one, other) => other.length - one.length);
+  const turn = most[0] ? turnFromSquare(most[0]) : 0;
+  return turn !== 0 && most.length >= nearlyAll * steel.length && trussesOfSteel(most).length > 2 ? turn : 0;
+}
+
+const isOfPlan = ({ mvrTag }: SceneObject) => mvrTag !== undefined;
+
+interface Direction {
+  /** By which sheets turn a plan. */
+  degrees: number;
+  /** Whether only the habit of offices, which draw a stage from its audience, tells where that sits. */
+  isAssumed: boolean;
+}
+
+export const directionOfSheets = memoised((sceneObjects: SceneObject[]): Direction => {
+  const show = { sceneObjects };
+  const square = turnOfStage(show);
+  const { quarters, isAssumed } = findAudience(show, square);
+  return { degrees: square + 90 * quarters, isAssumed };
+});
+
+/** Quarters of a turn that then bring the audience to the front. */
+function findAudience(show: Scene, degrees: number): { quarters: number; isAssumed: boolean } {
+  const assumed = { quarters: 0, isAssumed: show.sceneObjects.some(isOfPlan) };
+  if (stagesOf(show).length === 0) {
+    // Plans of nothing but trusses are drawn as the desk shows them, unless those lie another way.
+    const steel = show.sceneObjects.filter(isSteel);
+    const isUsual = 2 * steel.filter((object) => quartersOf(object) === 0).length >= steel.length;
+    const isLevel = degrees === 0 && isUsual && show.sceneObjects.every(isRigging);
+    return isLevel ? { quarters: 0, isAssumed: false } : assumed;
+  }
+  const seats = show.sceneObjects.filter(({ kind }) => kind === 'audience');
+  const toSeats = farthestSide(show, seats, degrees, 1);
+  if (toSeats !== undefined) return { quarters: toSeats, isAssumed: false };
   const floors = floorsOf(show);
-  if (floors.length === 0) return quartersToFrontLight(show, degrees);
+  const toHall = floors.length > 0 ? sideOfHall(show, floors, degrees) : undefined;
+  if (toHall !== undefined) return { quarters: toHall, isAssumed: false };
+  // Where a plan has no such floor, the truss farthest from the stage mostly hangs over the audience, for the light from the
+  // front.
+  const steel = floors.length > 0 ? [] : show.sceneObjects.filter(isSteel);
+  const toFrontLight = farthestSide(show, steel, degrees, 2.5);
+  if (degrees !== 0) return toFrontLight === undefined ? assumed : { quarters: toFrontLight, isAssumed: false };
+  // A stage that lies square was drawn from its audience, unless everything was turned with it.
+  const turned = quartersOfAll(show);
+  if (toFrontLight !== undefined && toFrontLight === turned) return { quarters: turned, isAssumed: false };
+  // Behind many a stage hang a few trusses, too.
+  const farthest = farthestSide(show, steel, degrees, 5) ?? (toFrontLight === 0 ? 0 : turned);
+  return farthest === 0 ? { quarters: 0, isAssumed: false } : assumed;
+}
+
+/**
+ * No plan says where the audience sits, but the floor of its hall mostly reaches much farther there than behind the stage.
+ * Nothing where it doesn't, or where a wide hall lies to both sides.
+ */
+function sideOfHall(show: Scene, floors: readonly SceneObject[], degrees: number): number | undefined {
   const reaches = reachBeyondStage(show, floors, degrees);
   const most = Math.max(...reaches);
   const quarters = reaches.indexOf(most);
-  const isClear = [0, (quarters + 2) % 4].every((other) => {
+  const others = [0, (quarters + 2) % 4].filter((other) => other !== quarters);
+  const isClear = others.every((other) => {
     const reach = reaches[other] ?? 0;
     return most >= reach + 3 && most >= 2 * reach;
   });
-  return isClear ? quarters : 0;
+  return isClear ? quarters : undefined;
 }
 
-/**
- * Where a plan has no such floor, the truss farthest from the stage mostly hangs over the audience, for the light from the
- * front. A stage that lies square needs no such guess: offices draw it from its audience.
- */
-function quartersToFrontLight(show: Pick<Show, 'sceneObjects'>, degrees: number): number {
-  const steel = show.sceneObjects.filter(isSteel);
-  if (degrees === 0 || steel.length === 0) return 0;
-  const reaches = reachBeyondStage(show, steel, degrees);
+/** Where these things reach so many metres beyond the stage, and twice as far as to any other side. */
+function farthestSide(show: Scene, things: readonly SceneObject[], degrees: number, least: number): number | undefined {
+  if (things.length === 0) return undefined;
+  const reaches = reachBeyondStage(show, things, degrees);
   const [most = 0, next = 0] = reaches.toSorted((a, b) => b - a);
-  return most >= 2.5 && most >= 2 * next ? reaches.indexOf(most) : 0;
+  return most >= least && most >= 2 * next ? reaches.indexOf(most) : undefined;
+}
+
+const quartersOf = (object: SceneObject) => (Math.round(sceneObjectPlacement(object).rotation / 90) + 4) % 4;
+
+/** Quarters by which the stage was turned together with nearly all steel along it, from where drawing programs begin. */
+function quartersOfAll(show: Scene): number {
+  const [stage = 0, ...others] = new Set(stagesOf(show).map(quartersOf));
+  const steel = show.sceneObjects.filter(isSteel).map(quartersOf);
+  const along = steel.filter((quarters) => quarters === stage).length;
+  const fromBehind = steel.filter((quarters) => quarters === (stage + 2) % 4).length;
+  return others.length === 0 && along > 0 && along >= nearlyAll * (along + fromBehind) ? stage : 0;
 }
 
 /** Metres from the front edge of the stage to where these things end, for each quarter of a turn. */
-function reachBeyondStage(show: Pick<Show, 'sceneObjects'>, things: readonly SceneObject[], degrees: number): number[] {
+function reachBeyondStage(show: Scene, things: readonly SceneObject[], degrees: number): number[] {
   return [0, 1, 2, 3].map((quarters) => {
     const turn = rotationMatrix({ x: 0, y: degrees + 90 * quarters, z: 0 });
     const turned = (objects: readonly SceneObject[]) => objects.map((one) => turnObject(one, turn, { x: 0, z: 0 }));
@@ -91,10 +156,13 @@ export function turnObject(
 }
 
 /** Degrees by which sheets turn a plan. */
-export function turnOfSheets(show: Pick<Show, 'sceneObjects'>): number {
-  const square = turnOfStage(show);
-  return square + 90 * quartersToAudience(show, square);
-}
+export const turnOfSheets = ({ sceneObjects }: Scene): number => directionOfSheets(sceneObjects).degrees;
+
+/** What to do about it, where nothing in a plan tells sheets where the audience sits. */
+export const describeAssumedAudience = ({ sceneObjects }: Scene): string =>
+  directionOfSheets(sceneObjects).isAssumed
+    ? 'The plan does not tell where the audience sits: give its stage and its seats the types Stage and Audience in Rig Drawings > Scene'
+    : '';
 
 /** Where the audience sits on the plan: radians around the stage, 0 where Z grows. */
 export const audienceAngle = memoised(

@@ -7,6 +7,7 @@ import { applyMvrRig, goneObjects, type ImportedRig } from '../../../domain/mvr/
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { withTypeUuid } from '../../../domain/mvr/type-match';
 import type { Show } from '../../../domain/records/show';
+import { describeAssumedAudience } from '../../../domain/rig-drawings/turned-stage';
 import { untouchedDemoFixture } from '../../../domain/show-file/demo-content';
 import { isThere } from '../../../domain/stage/steel';
 import type { App } from '../../app/app';
@@ -40,7 +41,8 @@ export async function importMvrIntoShow(app: App, file: File): Promise<void> {
       `and ${counted(types.length, 'GDTF mode')}`,
     ];
     const replaced = gone > 0 ? [`Replaced ${counted(gone, 'earlier object')}`] : [];
-    const notes = [`Imported ${counts.join(', ')}`, ...replaced, ...planNotes(read)];
+    const audience = describeAssumedAudience(show);
+    const notes = [`Imported ${counts.join(', ')}`, ...replaced, ...(audience ? [audience] : []), ...planNotes(read)];
     const changes = [...(former.mvrScene ? trussNotes(former, show) : []), ...lampNotes(read, former, show)];
     // The line has an end, so what somebody has to act on comes first.
     app.status.say([...changes.map(({ short }) => short), ...notes].join('. '));
