@@ -20,7 +20,7 @@ import { activePlacements } from '../stage/shown-layout';
 import { defaultTrimHeight, locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
 import { withFoundPositions } from './found-positions';
 import { hangOnChords, type PlacedRig, placeMvrFixtures, rigAsItHangs } from './place-fixtures';
-import { addPositions, layPositionsAnew, steelOnLocations } from './positions';
+import { addPositions, freeTurnedTrusses, layPositionsAnew, steelOnLocations } from './positions';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid, identityOf, powerLayerUuid } from './uuid';
 import { readUuid } from './xml';
@@ -40,10 +40,11 @@ export function goneObjects(before: readonly SceneObject[], after: readonly Scen
 /** The plan takes the place of the show's scene, and its lamps are patched. Changes the show. */
 export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   const drawn = keepChosenKinds(withoutPowerLayer(incoming), snapshot(show.sceneObjects));
-  const rig = withFoundPositions(drawn, snapshot(show));
+  const formerPlan = snapshot(show.mvrScene);
+  const { fixtures, patchLocations } = rigAsItHangs(show);
+  const rig = withFoundPositions(drawn, { fixtures, patchLocations, mvrScene: formerPlan });
   const { scene } = rig;
   const own = isRecord(scene.kestrane) ? scene.kestrane : undefined;
-  const formerPlan = snapshot(show.mvrScene);
   show.mvrScene = scene;
   if (Array.isArray(own?.powerSources)) replacePowerSources(show, own.powerSources);
   if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
@@ -52,6 +53,7 @@ export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   yield;
   const objects = keepOwnNames(steelOnLocations(rig, snapshot(show.patchLocations)), former, formerPlan);
   replaceSceneObjects(show, former, objects);
+  freeTurnedTrusses(show, former);
   layPositionsAnew(show, objects);
   yield;
   yield* placeMvrFixtures(show, { ...rig, createMissing: true, formerPlan }, formerLamps);

@@ -15,6 +15,8 @@ import { deterministicMvrUuid, identityOf } from './uuid';
 
 type Plan = Pick<MvrImportResult, 'scene' | 'showObjects' | 'fixtures'>;
 
+type Patched = Pick<Show, 'fixtures' | 'patchLocations' | 'mvrScene'>;
+
 interface FoundPosition {
   id: string;
   name: string;
@@ -23,7 +25,7 @@ interface FoundPosition {
 }
 
 /** The plan with the positions that its lamps or its trusses tell. Where the crew has hung a lamp itself, that holds. */
-export function withFoundPositions<Read extends Plan>(plan: Read, show: Show): Read {
+export function withFoundPositions<Read extends Plan>(plan: Read, show: Patched): Read {
   const { scene, fixtures } = plan;
   const listed = new Set(scene.positions.map(identityOf));
   const isListed = ({ positionId }: { positionId?: string }) =>
@@ -69,7 +71,7 @@ export function withFoundPositions<Read extends Plan>(plan: Read, show: Show): R
 }
 
 /** Whether a lamp of a plan is one of the show that somebody has given to another location than the former plan. */
-function hungByCrew({ fixtures, patchLocations, mvrScene }: Show): (lamp: MvrFixture) => boolean {
+function hungByCrew({ fixtures, patchLocations, mvrScene }: Patched): (lamp: MvrFixture) => boolean {
   const locations = byId(patchLocations);
   const former = byId(mvrScene?.nodes ?? []);
   const byUuid = new Map(fixtures.map((fixture) => [identityOf(fixture), fixture]));
@@ -102,58 +104,42 @@ function positionsByName({ scene }: Plan): (lamp: MvrFixture) => FoundPosition |
 }
 
 /** A lamp hangs on the truss under which the plan lists it, or on the one at which it is. */
-function positionsBySteel(plan: Plan): (lamp: MvrNode) => FoundPosition | undefined {
-  const { scene, showObjects } = plan;
+function positionsBySteel({ scene, showObjects }: Plan): (lamp: MvrNode) => FoundPosition | undefined {
   const steel = showObjects.filter(isSteel);
   const nodeOf = nodeFinder(scene);
   const nodes = byId(scene.nodes);
   const pieces = groupBy(steel, (piece) => nodeOf(piece)?.id);
-  const trusses = new Map<SceneObject, Truss>();
-  const trussOf = (piece: SceneObject): Truss => {
-    const known = trusses.get(piece);
-    if (known) return known;
+  const members = groupBy(steel, ({ parentId }) => parentId);
+  const known = new Map<SceneObject, FoundPosition>();
+  const positionOf = (piece: SceneObject): FoundPosition => {
+    const own = known.get(piece);
+    if (own) return own;
     const ids = new Set(runOfSteel(piece, steel).map((part) => nodeOf(part)?.id ?? part.id));
-    const truss = { ids, pieces: steel.filter((part) => ids.has(nodeOf(part)?.id ?? part.id)) };
-    for (const part of truss.pieces) trusses.set(part, truss);
-    return truss;
+    const truss = steel.filter((part) => ids.has(nodeOf(part)?.id ?? part.id));
+    const [first = piece] = truss;
+    const group = nodes.get(first.parentId ?? '');
+    // In pieces it goes by its group, unless others are in there too.
+    const isGroup = ids.size > 1 && group && group.name !== group.tagName;
+    const isAlone = isGroup && members.get(group.id)?.every((part) => truss.includes(part));
+    const name = (isAlone ? group.name : givenName(first)) || (isUpright(first) ? 'Boom' : 'Truss');
+    const position = { id: idOf(nodeOf(first)?.id ?? first.id), name, nodeIds: [...ids] };
+    for (const part of truss) known.set(part, position);
+    return position;
   };
-  for (const piece of steel) trussOf(piece);
-  const names = nameTrusses([...new Set(trusses.values())], nodes);
-  return ({ parentId, matrix }) => {
-    let piece: SceneObject | undefined;
+  const pieceOver = ({ parentId = '' }: MvrNode): SceneObject | undefined => {
     const seen = new Set<MvrNode>();
-    for (
-      let node = nodes.get(parentId ?? '');
-      node && !piece && !seen.has(node);
-      node = nodes.get(node.parentId ?? '')
-    ) {
+    for (let node = nodes.get(parentId); node && !seen.has(node); node = nodes.get(node.parentId ?? '')) {
+      const [piece] = pieces.get(node.id) ?? [];
+      if (piece) return piece;
       seen.add(node);
-      [piece] = pieces.get(node.id) ?? [];
     }
-    const [x = 0, y = 0, z = 0] = matrix.slice(12);
-    piece ??= nearestPiece(steel, { x, y, z }, reach);
-    const truss = piece && trussOf(piece);
-    const [first = ''] = truss?.ids ?? [];
-    return truss && { id: idOf(first), name: names.get(truss) ?? '', nodeIds: [...truss.ids] };
+    return undefined;
   };
-}
-
-interface Truss {
-  ids: ReadonlySet<string>;
-  pieces: readonly SceneObject[];
-}
-
-/** A truss in pieces goes by its group. */
-function nameTrusses(trusses: readonly Truss[], nodes: ReadonlyMap<string, MvrNode>): Map<Truss, string> {
-  const groupOf = ({ pieces: [piece] }: Truss) => nodes.get(piece?.parentId ?? '');
-  const inGroup = groupBy(trusses, groupOf);
-  const nameOf = (truss: Truss) => {
-    const [piece] = truss.pieces;
-    const group = groupOf(truss);
-    const isWhole = truss.ids.size === 1 || !group || inGroup.get(group)?.length !== 1 || group.name === group.tagName;
-    return (isWhole ? piece && givenName(piece) : group.name) || (piece && isUpright(piece) ? 'Boom' : 'Truss');
+  return (lamp) => {
+    const [x = 0, y = 0, z = 0] = lamp.matrix.slice(12);
+    const piece = pieceOver(lamp) ?? nearestPiece(steel, { x, y, z }, reach);
+    return piece && positionOf(piece);
   };
-  return new Map(trusses.map((truss) => [truss, nameOf(truss)]));
 }
 
 /** Where several have the name of their model, or none, they are numbered. */

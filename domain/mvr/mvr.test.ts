@@ -595,6 +595,7 @@ it.each([
   ['in pieces', 'p', 0, [-2500, 2500]],
   ['in pieces with a new uuid', 'q', 0, [-2500, 2500]],
   ['in pieces with a new uuid, elsewhere', 'q', 50, [-2500, 2500]],
+  ['in one piece', 'p', 0, [0]],
   ['in one piece with a new uuid', 'q', 0, [0]],
 ])(
   'names chords alike for all lamps when the audience turns out to sit behind a truss: %s',

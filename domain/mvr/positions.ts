@@ -8,6 +8,7 @@ import type { PatchLocation } from '../records/patch';
 import type { MvrScene, SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import { turnOfSheets } from '../rig-drawings/turned-stage';
+import { byId } from '../show/show-index';
 import { heightOfTopAt, sceneObjectCorners } from '../stage/bounds';
 import { linkedFrame, sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
@@ -135,6 +136,23 @@ export function steelOnLocations(
     const locationId = owners.get(object) ?? hoists.get(object);
     return locationId ? withFields(object, { locationId }) : object;
   });
+}
+
+/**
+ * A truss that is linked to its location has its own front. Where the audience turns out to sit behind it, it lies as one in
+ * pieces does: all count their places from the same end. To be followed by `layPositionsAnew`. Changes the show.
+ */
+export function freeTurnedTrusses(show: Show, former: Pick<Show, 'sceneObjects'>): void {
+  const sceneObjects = snapshot(show.sceneObjects);
+  const [before, turn] = [turnOfSheets(former), turnOfSheets({ sceneObjects })];
+  if (before === turn) return;
+  const objects = byId(sceneObjects);
+  for (const [index, location] of snapshot(show.patchLocations).entries()) {
+    const { id, layoutType, sceneObjectId = '', visualiserRotation = 0 } = location;
+    const isPlanned = layoutType === 'straight-truss' && objects.get(sceneObjectId)?.locationId === id;
+    const isTurned = isFromBehind(visualiserRotation, turn) && !isFromBehind(visualiserRotation, before);
+    if (isPlanned && isTurned) (show.patchLocations[index] as PatchLocation).sceneObjectId = undefined;
+  }
 }
 
 /** Trusses in pieces that the show knows already lie and reach as the plan has them now. Changes the show. */
@@ -328,7 +346,12 @@ function shapeAround(points: readonly Vector3[], beyond: number, isOnFloor = fal
 function facingAudience(shape: Shape, turn: number): Shape {
   const { layoutType, visualiserRotation } = shape;
   if (layoutType !== 'straight-truss' || visualiserRotation === undefined) return shape;
-  const onSheet = normaliseDegrees(visualiserRotation - turn);
-  const isFromBehind = onSheet > 90.5 || onSheet < -89.5;
-  return isFromBehind ? { ...shape, visualiserRotation: normaliseDegrees(visualiserRotation + 180) } : shape;
+  return isFromBehind(visualiserRotation, turn)
+    ? { ...shape, visualiserRotation: normaliseDegrees(visualiserRotation + 180) }
+    : shape;
+}
+
+function isFromBehind(rotation: number, turn: number): boolean {
+  const onSheet = normaliseDegrees(rotation - turn);
+  return onSheet > 90.5 || onSheet < -89.5;
 }

@@ -350,6 +350,11 @@ it.each([
   const notes = generateRigSheets(show).map(({ svg }) => notesOf(svg).includes('Where the audience sits is assumed'));
   expect(new Set(notes)).toEqual(new Set([isAssumed]));
   expect(describeAssumedAudience(show) !== '').toBe(isAssumed);
+  // Whoever says where it sits needs no stage for that.
+  const audience = seats().map((seat) => ({ ...seat, matrix: turnedMatrix({ x: -20, y: 0, z: 0 }, 0) }));
+  const told = { sceneObjects: [...show.sceneObjects, ...audience] };
+  expect(describeAssumedAudience(told)).toBe('');
+  expect(Math.sin(audienceAngle(told.sceneObjects))).toBeLessThan(-0.8);
   // What the desk itself has made lies as it says.
   for (const object of show.sceneObjects) object.mvrTag = undefined;
   expect(describeAssumedAudience({ sceneObjects: [...show.sceneObjects] })).toBe('');

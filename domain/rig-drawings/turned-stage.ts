@@ -1,7 +1,7 @@
 import { memoised } from '../core/identity';
 import { groupBy, ownValue } from '../core/maps';
 import { multiplyMatrices, rotationMatrix, transformPoint } from '../core/matrix';
-import { isFiniteNumber } from '../core/numbers';
+import { isFiniteNumber, meanOf } from '../core/numbers';
 import type { RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
@@ -71,6 +71,8 @@ export const directionOfSheets = memoised((sceneObjects: SceneObject[]): Directi
 /** Quarters of a turn that then bring the audience to the front. */
 function findAudience(show: Scene, degrees: number): { quarters: number; isAssumed: boolean } {
   const assumed = { quarters: 0, isAssumed: show.sceneObjects.some(isOfPlan) };
+  const toSeats = sideOfSeats(show, degrees);
+  if (toSeats !== undefined) return { quarters: toSeats, isAssumed: false };
   if (stagesOf(show).length === 0) {
     // Plans of nothing but trusses are drawn as the desk shows them, unless those lie another way.
     const steel = show.sceneObjects.filter(isSteel);
@@ -78,9 +80,6 @@ function findAudience(show: Scene, degrees: number): { quarters: number; isAssum
     const isLevel = degrees === 0 && isUsual && show.sceneObjects.every(isRigging);
     return isLevel ? { quarters: 0, isAssumed: false } : assumed;
   }
-  const seats = show.sceneObjects.filter(({ kind }) => kind === 'audience');
-  const toSeats = farthestSide(show, seats, degrees, 1);
-  if (toSeats !== undefined) return { quarters: toSeats, isAssumed: false };
   const floors = floorsOf(show);
   const toHall = floors.length > 0 ? sideOfHall(show, floors, degrees) : undefined;
   if (toHall !== undefined) return { quarters: toHall, isAssumed: false };
@@ -95,6 +94,28 @@ function findAudience(show: Scene, degrees: number): { quarters: number; isAssum
   // Behind many a stage hang a few trusses, too.
   const farthest = farthestSide(show, steel, degrees, 5) ?? (toFrontLight === 0 ? 0 : turned);
   return farthest === 0 ? { quarters: 0, isAssumed: false } : assumed;
+}
+
+/** Metres from the middle of a stage to that of its seats. Where they stand all around it, it is less. */
+const leastWay = 2;
+
+/** Where what has the type Audience lies, seen from the stage or else from the trusses. */
+function sideOfSeats(show: Scene, degrees: number): number | undefined {
+  const seats = show.sceneObjects.filter(({ kind }) => kind === 'audience');
+  if (seats.length === 0) return undefined;
+  const stages = stagesOf(show);
+  const [from, to] = [stages.length > 0 ? stages : show.sceneObjects.filter(isSteel), seats].map((things) => {
+    const boxes = things.map(sceneObjectWorldBounds);
+    const middle = (low: 'minX' | 'minZ', high: 'maxX' | 'maxZ') =>
+      meanOf(boxes.map((box) => (box[low] + box[high]) / 2));
+    return { x: middle('minX', 'maxX'), z: middle('minZ', 'maxZ') };
+  });
+  if (!from || !to || Math.hypot(to.x - from.x, to.z - from.z) < leastWay) return undefined;
+  const ways = [0, 1, 2, 3].map((quarters) => {
+    const turn = rotationMatrix({ x: 0, y: degrees + 90 * quarters, z: 0 });
+    return transformPoint(turn, { x: to.x - from.x, y: 0, z: to.z - from.z }).z;
+  });
+  return ways.indexOf(Math.max(...ways));
 }
 
 /**
@@ -161,7 +182,7 @@ export const turnOfSheets = ({ sceneObjects }: Scene): number => directionOfShee
 /** What to do about it, where nothing in a plan tells sheets where the audience sits. */
 export const describeAssumedAudience = ({ sceneObjects }: Scene): string =>
   directionOfSheets(sceneObjects).isAssumed
-    ? 'The plan does not tell where the audience sits: give its stage and its seats the types Stage and Audience in Rig Drawings > Scene'
+    ? 'The plan does not tell where the audience sits: give something there the type Audience in Rig Drawings > Scene'
     : '';
 
 /** Where the audience sits on the plan: radians around the stage, 0 where Z grows. */

@@ -2,7 +2,7 @@ import { createId } from '../../../domain/core/ids';
 import { snapshot } from '../../../domain/core/snapshot';
 import { counted, nextName } from '../../../domain/core/text';
 import { takeChosenSteel } from '../../../domain/mvr/apply';
-import { layPositionsAnew } from '../../../domain/mvr/positions';
+import { freeTurnedTrusses, layPositionsAnew } from '../../../domain/mvr/positions';
 import type { SceneObject, SceneObjectKind } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
 import { describeRehung } from '../../../domain/rig-drawings/made-room';
@@ -71,8 +71,11 @@ export function setSceneObjectKind(app: App, kind: SceneObjectKind): void {
       object.kind = kind;
     });
     if (isRigging({ kind })) takeChosenSteel(show, former);
-    // Stage and floor tell where the audience sits, and trusses in pieces have their front there.
-    else layPositionsAnew(show, snapshot(show.sceneObjects));
+    else {
+      // Stage, floor and seats tell where the audience sits, and trusses have their front there.
+      freeTurnedTrusses(show, former);
+      layPositionsAnew(show, snapshot(show.sceneObjects));
+    }
   };
   applySceneChange(app, change, 'Edit scene object', free);
 }
