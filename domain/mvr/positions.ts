@@ -155,6 +155,14 @@ export function freeTurnedTrusses(show: Show, former: Pick<Show, 'sceneObjects'>
   }
 }
 
+/** Trusses of a plan turn their fronts to the audience where that sits elsewhere than before. Changes the show. */
+export function faceAudience(show: Show, former: Pick<Show, 'sceneObjects'>): void {
+  const sceneObjects = snapshot(show.sceneObjects);
+  if (turnOfSheets(former) === turnOfSheets({ sceneObjects })) return;
+  freeTurnedTrusses(show, former);
+  layPositionsAnew(show, sceneObjects);
+}
+
 /** Trusses in pieces that the show knows already lie and reach as the plan has them now. Changes the show. */
 export function layPositionsAnew(show: Show, planned: readonly SceneObject[]): void {
   const ids = new Set(planned.map(({ locationId }) => locationId));

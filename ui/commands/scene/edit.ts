@@ -2,7 +2,7 @@ import { createId } from '../../../domain/core/ids';
 import { snapshot } from '../../../domain/core/snapshot';
 import { counted, nextName } from '../../../domain/core/text';
 import { takeChosenSteel } from '../../../domain/mvr/apply';
-import { freeTurnedTrusses, layPositionsAnew } from '../../../domain/mvr/positions';
+import { faceAudience } from '../../../domain/mvr/positions';
 import type { SceneObject, SceneObjectKind } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
 import { describeRehung } from '../../../domain/rig-drawings/made-room';
@@ -14,16 +14,21 @@ import { updateShow } from '../../app/show-changes';
 import { selectSceneObjects } from '../visualiser/selection';
 import { currentSelection, sceneEditor } from './editor';
 
-/** The one way in which the scene changes: locations and what hangs there follow, and it is one step to undo. */
+/**
+ * The one way in which the scene changes: locations and what hangs there follow, and it is one step to undo. Stage, floor and
+ * seats tell where the audience sits, and trusses have their front there.
+ */
 export function applySceneChange(
   app: App,
   change: (show: Show) => void,
   label: string,
   chosen: ReadonlySet<string> = new Set(),
 ): void {
+  const { show: former } = app.show.getState();
   let followers: string | undefined;
   const changeAll = (show: Show) => {
     followers = followersText(followingObjects(show, chosen, change));
+    faceAudience(show, former);
   };
   updateShow(app, changeAll, label);
   if (followers) app.status.say(followers);
@@ -71,11 +76,6 @@ export function setSceneObjectKind(app: App, kind: SceneObjectKind): void {
       object.kind = kind;
     });
     if (isRigging({ kind })) takeChosenSteel(show, former);
-    else {
-      // Stage, floor and seats tell where the audience sits, and trusses have their front there.
-      freeTurnedTrusses(show, former);
-      layPositionsAnew(show, snapshot(show.sceneObjects));
-    }
   };
   applySceneChange(app, change, 'Edit scene object', free);
 }

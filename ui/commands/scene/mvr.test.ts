@@ -319,6 +319,26 @@ it('measures from a truss that its office has drawn as any other thing, as soon 
   expect(isAssumed()).toBe(true);
 });
 
+it('turns the fronts of trusses to where somebody says that the audience sits, and puts it there', async () => {
+  const app = createTestApp();
+  const size = `<Geometries>${model('truss.glb', at(0, 0, 0, '{3,0,0}{0,0.3,0}{0,0,0.3}'))}</Geometries>`;
+  const steel = [-1500, 1500].map(
+    (x) => `<Truss uuid="s${x}" name="Back">${at(x, 0, 6000)}${size}<Position>p</Position></Truss>`,
+  );
+  const seats = `<SceneObject uuid="seats" name="Block 7">${at(0, 0, 0)}${size}</SceneObject>`;
+  const plan = testMvr({ aux: '<Position uuid="p" name="Back"/>', layers: testLayer(steel.join('') + seats) });
+  await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  const front = () => Math.abs(Math.round(app.show.getState().show.patchLocations.at(-1)?.visualiserRotation ?? 90));
+  expect(app.status.store.getState().text).toContain('does not tell where the audience sits');
+  selectSceneObjects(app, ['seats']);
+  setSceneObjectKind(app, 'audience');
+  expect(front()).toBe(0);
+  editSelectedSceneObjects(app, (object) => {
+    object.matrix[14] = -12;
+  });
+  expect(front()).toBe(180);
+});
+
 it('takes a truss in pieces as one without lamps too, under another one, and where the next plan has it', async () => {
   const app = createTestApp();
   const size = at(0, 0, 0, '{3,0,0}{0,0.3,0}{0,0,0.3}');
