@@ -1,3 +1,4 @@
+import { faceAudience } from '../../../domain/mvr/positions';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { Show } from '../../../domain/records/show';
 import { type AlignMode, type AxisItem, alignTarget, distributeTargets } from '../../../domain/stage/align';
@@ -44,11 +45,13 @@ export function distributeSceneItems(app: App, axis: Axis, layoutId?: string): v
 /** Fixtures that hang on a selected object go with it first, and then to their own places. */
 function moveItems(app: App, axis: Axis, targets: ReadonlyMap<string, number>, label: string, layoutId?: string): void {
   const chosen = new Set(targets.keys());
-  const moved = produce(app.show.getState().show, (draft) =>
+  const { show: former } = app.show.getState();
+  const moved = produce(former, (draft) => {
     followingObjects(draft, chosen, (show) =>
       changeObjects(show, chosen, (object) => setSceneObjectAxis(object, axis, targets.get(object.id) ?? 0)),
-    ),
-  );
+    );
+    faceAudience(draft, former);
+  });
   const fixtures = moved.fixtures.flatMap(({ id }) => {
     const target = targets.get(id);
     return target === undefined ? [] : [{ id, position: { [axis]: target } }];

@@ -1,6 +1,7 @@
 import { isMatrix } from '../../../domain/core/matrix';
 import { roundToThousandth } from '../../../domain/core/numbers';
 import { counted } from '../../../domain/core/text';
+import { faceAudience } from '../../../domain/mvr/positions';
 import type { TrussChord } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { chordsWherePlaced, placesOnChord } from '../../../domain/rig-drawings/hung-lamps';
@@ -66,8 +67,10 @@ export function moveOnStage(
   recordUndoHistory(app, label, { always: !goesOn });
   let followers: string | undefined;
   const change = (draft: Show) => {
-    if (moved.length > 0)
+    if (moved.length > 0) {
       followers = followersText(moveObjects(draft, new Map(moved.map(({ id, matrix }) => [id, [...matrix]]))));
+      faceAudience(draft, show);
+    }
     place?.(draft);
   };
   updateShow(app, change, undefined, { history: false });
