@@ -5,7 +5,7 @@ import { isFiniteNumber, meanOf } from '../core/numbers';
 import type { RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
-import { sceneObjectWorldBounds, sidesFromAbove } from '../stage/bounds';
+import { sceneObjectCorners, sceneObjectWorldBounds, sidesFromAbove } from '../stage/bounds';
 import { trimHeightOf } from '../stage/layouts';
 import { movedPlacement, sceneObjectPlacement } from '../stage/location-objects';
 import { layoutPositionFrom3D, stagePositionFrom2D } from '../stage/placement';
@@ -19,7 +19,7 @@ import { frontOf } from './places-on-stage';
 
 /** Degrees between the edges of a thing and those of the plan, up to 45 either way; 0 where nobody sees a difference. */
 export function turnFromSquare(object: Pick<SceneObject, 'matrix'>): number {
-  const { rotation } = sceneObjectPlacement(object);
+  const rotation = rotationOf(object);
   const turn = rotation - 90 * Math.round(rotation / 90);
   return Math.abs(turn) < 0.5 ? 0 : turn;
 }
@@ -86,14 +86,15 @@ function findAudience(show: Scene, degrees: number): { quarters: number; isAssum
   // Where a plan has no such floor, the truss farthest from the stage mostly hangs over the audience, for the light from the
   // front.
   const steel = floors.length > 0 ? [] : show.sceneObjects.filter(isSteel);
-  const toFrontLight = farthestSide(show, steel, degrees, 2.5);
+  const { quarters: farthest, metres } = farthestSide(show, steel, degrees);
+  const toFrontLight = metres >= 2.5 ? farthest : undefined;
   if (degrees !== 0) return toFrontLight === undefined ? assumed : { quarters: toFrontLight, isAssumed: false };
   // A stage that lies square was drawn from its audience, unless everything was turned with it.
   const turned = quartersOfAll(show);
   if (toFrontLight !== undefined && toFrontLight === turned) return { quarters: turned, isAssumed: false };
   // Behind many a stage hang a few trusses, too.
-  const farthest = farthestSide(show, steel, degrees, 5) ?? (toFrontLight === 0 ? 0 : turned);
-  return farthest === 0 ? { quarters: 0, isAssumed: false } : assumed;
+  const isInFront = metres >= 5 || toFrontLight === 0 ? farthest === 0 : turned === 0;
+  return isInFront ? { quarters: 0, isAssumed: false } : assumed;
 }
 
 /** Metres from the middle of a stage to that of its seats. Where they stand all around it, it is less. */
@@ -134,15 +135,14 @@ function sideOfHall(show: Scene, floors: readonly SceneObject[], degrees: number
   return isClear ? quarters : undefined;
 }
 
-/** Where these things reach so many metres beyond the stage, and twice as far as to any other side. */
-function farthestSide(show: Scene, things: readonly SceneObject[], degrees: number, least: number): number | undefined {
-  if (things.length === 0) return undefined;
-  const reaches = reachBeyondStage(show, things, degrees);
+/** The side to which these things reach twice as far beyond the stage as to any other, and how far; 0 metres for none. */
+function farthestSide(show: Scene, things: readonly SceneObject[], degrees: number) {
+  const reaches = things.length > 0 ? reachBeyondStage(show, things, degrees) : [];
   const [most = 0, next = 0] = reaches.toSorted((a, b) => b - a);
-  return most >= least && most >= 2 * next ? reaches.indexOf(most) : undefined;
+  return { quarters: reaches.indexOf(most), metres: most >= 2 * next ? most : 0 };
 }
 
-const quartersOf = (object: SceneObject) => (Math.round(sceneObjectPlacement(object).rotation / 90) + 4) % 4;
+const quartersOf = (object: SceneObject) => (Math.round(rotationOf(object) / 90) + 4) % 4;
 
 /** Quarters by which the stage was turned together with nearly all steel along it, from where drawing programs begin. */
 function quartersOfAll(show: Scene): number {
@@ -153,13 +153,17 @@ function quartersOfAll(show: Scene): number {
   return others.length === 0 && along > 0 && along >= nearlyAll * (along + fromBehind) ? stage : 0;
 }
 
+// Whoever drags one thing of thousands changes only that.
+const cornersOf = memoised(sceneObjectCorners);
+const rotationOf = memoised((object: Pick<SceneObject, 'matrix'>) => sceneObjectPlacement(object).rotation);
+
 /** Metres from the front edge of the stage to where these things end, for each quarter of a turn. */
 function reachBeyondStage(show: Scene, things: readonly SceneObject[], degrees: number): number[] {
+  const points = things.flatMap(cornersOf);
   return [0, 1, 2, 3].map((quarters) => {
     const turn = rotationMatrix({ x: 0, y: degrees + 90 * quarters, z: 0 });
-    const turned = (objects: readonly SceneObject[]) => objects.map((one) => turnObject(one, turn, { x: 0, z: 0 }));
-    const front = frontOf(turned(stagesOf(show)));
-    const end = Math.max(...turned(things).map((thing) => sceneObjectWorldBounds(thing).maxZ));
+    const front = frontOf(stagesOf(show).map((one) => turnObject(one, turn, { x: 0, z: 0 })));
+    const end = points.reduce((most, point) => Math.max(most, transformPoint(turn, point).z), Number.NEGATIVE_INFINITY);
     return front === undefined ? 0 : Math.max(0, end - front);
   });
 }
