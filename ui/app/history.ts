@@ -208,9 +208,9 @@ function beginAnew(show: Show, { cueLists: present }: Show, now: number): Show {
     const current = known.get(list.id);
     const running = current?.active ? current.currentStepIndex : undefined;
     if (active) {
+      if (list.timecodeRunning || list.showCuePlayback) return list;
       const isRunning = running !== undefined && current?.steps[running]?.id === steps[currentStepIndex]?.id;
-      const hasClock = list.timecodeRunning || list.showCuePlayback;
-      return isRunning || hasClock ? list : { ...list, stepStartedAt: now };
+      return withFields(list, { stepStartedAt: isRunning ? current?.stepStartedAt : now });
     }
     // -1 stands for a cue that is deleted with it.
     if (!releaseState || running === undefined || ![running, -1].includes(releaseState.stepIndex)) return list;
