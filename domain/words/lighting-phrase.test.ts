@@ -84,7 +84,7 @@ describe('a phrase', () => {
     ['set dimmer to 50', '1', { dimmer: 50 }],
     ['fixture 2 pan left', '2', { pan: 0 }],
     ['fixture 2 dimmer at full', '2', { dimmer: 100 }],
-    ['fixture 1 thru 4 red', '1 4', colour(100, 0, 0)],
+    ['fixture 1 thru 4 red', '1 2 3 4', colour(100, 0, 0)],
     ['dimmer 150%', '1', { dimmer: 100 }],
     ['dimmer 1000', '', {}],
     ['dimmer 2', '1', { dimmer: 2 }],
@@ -202,6 +202,10 @@ describe('in a rig whose lamps are called otherwise', () => {
     expect(left('heads red gobo 3, sparkling')).toEqual(['gobo 3 sparkling']);
     expect(left('please make all the G10 blue and red')).toEqual(['blue']);
     expect(left('movers red, strobe at 50 %')).toEqual(['50%']);
+    expect(left('movers - 1 red')).toEqual(['minus']);
+    // It is the number of a lamp, but names none here.
+    expect(left('1 thru 2 at 50 2')).toEqual(['2']);
+    expect(left('fixture 11 dimmer at full')).toEqual([]);
   });
 
   test('shows examples that work there', () => {

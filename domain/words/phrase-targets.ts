@@ -72,12 +72,13 @@ export function withDimmers(text: string, show: ShowNames): ShowNames {
 
 /** "1 thru 12 at full" begins with a list as the command line knows it. */
 export function splitNumberList(text: string, fixtures: readonly Fixture[]) {
-  const words = normaliseCommandText(text).split(' ');
+  const line = normaliseCommandText(text).replace(/^fixtures? /, '');
+  const words = line.split(' ');
   const end = words.findIndex((word, place) => !isListWord(word) || words[place + 1] === 'percent');
   const list = words.slice(0, Math.max(0, end));
   // "3 movers" may be a name. In "1 + 3 - 2" a number is meant to stay out.
   const isList = list.some((word) => ['thru', 'through', '-', 'minus'].includes(word));
-  if (!/^\d/.test(text.trim()) || !isList) return undefined;
+  if (!/^\d/.test(line) || !isList) return undefined;
   const numbers = new Set(parseFixtureNumberList(list, fixtures));
   const found = fixtures.filter(({ fixtureNumber }) => numbers.has(fixtureNumber));
   const labels = [...new Set(found.map(({ name, fixtureNumber }) => name || String(fixtureNumber)))].slice(0, 3);
@@ -112,7 +113,13 @@ export function splitValueNames(text: string, groups: readonly Group[]) {
 function resolvePhraseTargets(text: string, show: ShowNames, foundGroups: readonly Group[] = []): PhraseTargets {
   const { fixtures, groups } = show;
   const prepared = normalisePhraseText(text);
-  const groupNumbers = new Set((prepared.match(numberedGroups)?.join(' ').match(/\d+/g) ?? []).map(Number));
+  const saidGroups = prepared.match(numberedGroups)?.join(' ').split(' ') ?? [];
+  const groupNumbers = new Set(
+    parseFixtureNumberList(
+      saidGroups,
+      groups.map(({ number }) => ({ fixtureNumber: number })),
+    ),
+  );
   const targetWords = phraseTargetWords(prepared.replace(numberedGroups, 'group'));
   const said = new Set(targetWords);
   const known = byId(fixtures);
@@ -142,7 +149,7 @@ function resolvePhraseTargets(text: string, show: ShowNames, foundGroups: readon
   const matchedNames = new Set(matched.map(({ name, fixtureNumber }) => name || String(fixtureNumber)));
   for (const name of [...matchedNames].slice(0, 3)) labels.add(name);
 
-  const namesNobody = groupNumbers.size === 0 && foundGroups.length === 0 && !phraseNamesTargets(prepared);
+  const namesNobody = saidGroups.length === 0 && foundGroups.length === 0 && !phraseNamesTargets(prepared);
   const meansSelected = /\b(?:selected|current)\s/.test(prepared) || namesNobody;
   const isSelection = found.size === 0 && meansSelected;
   if (isSelection) {

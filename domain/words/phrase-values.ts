@@ -35,6 +35,14 @@ const lightingColourWords: readonly { label: string; words: readonly string[]; l
   { label: 'uv', words: ['uv', 'ultraviolet'], levels: [0, 0, 30, 0, 0, 100] },
 ];
 
+const colourWords = lightingColourWords.flatMap(({ words }) => words).join('|');
+const colourPair = new RegExp(`\\b(?:${colourWords}) and (?:${colourWords})\\b`);
+const isColour = new RegExp(`^(?:${colourWords})$`);
+
+/** Of "blue and red" one counts, and only the other is left. */
+export const isOtherColour = (left: readonly string[], text: string) =>
+  left.every((word) => isColour.test(word)) && colourPair.test(normalisePhraseText(text));
+
 /** From and to where in the phrase something stands. */
 type Span = readonly [from: number, to: number];
 
@@ -163,7 +171,11 @@ export function parsePhraseValues(text: string): PhraseReading {
   }
   const levels = [...found.values()].flatMap(levelsOf);
   const colours = colour ? [...prepared.matchAll(new RegExp(`\\b(?:${colour.words.join('|')})s?\\b`, 'g'))] : [];
-  const unread = cover(prepared, [...readIn(found), ...colours.map(spanOf)]);
+  // "Dimmer at full" says it twice.
+  const said = readings.flatMap(({ key, words = '' }) =>
+    words && found.has(key) ? [...prepared.matchAll(new RegExp(`\\b(?:${words})\\b`, 'g'))] : [],
+  );
+  const unread = cover(prepared, [...readIn(found), ...[...colours, ...said].map(spanOf)]);
   // "Red 50" has no level that could be read, but means one.
   const meantAsLevels = [...unread.matchAll(/(?<=\| )\d+(?![\d.])(?! (?:and|thru|through) \d)/g)].map(spanOf);
   return { ...result, withoutLevels: cover(prepared, [...levels, ...meantAsLevels]), unread };

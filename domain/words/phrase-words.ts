@@ -22,13 +22,18 @@ export const numberedTargets = new RegExp(
 /** What phrases can't set: a number beside it is neither a lamp nor a level. */
 export const otherThings = 'gobo|prism|frost|iris|colou?r|cue|palette|preset|page|fade|time|speed';
 
-/** A full stop ends a sentence, and dictation writes it; within a number it stays. */
+/**
+ * A full stop ends a sentence, and dictation writes it; within a number it stays. A sign that belongs to no list is a word,
+ * or "movers - 2" would be mover 2.
+ */
 export function normalisePhraseText(text: string): string {
   return text
     .toLowerCase()
     .replace(/['’]s(?![a-z0-9])/g, '')
     .replace(/&/g, ' and ')
     .replace(/\.(?!\d)/g, ' ')
+    .replace(/-(?<=(?:^|\s)-) *(?=\d)/g, 'minus ')
+    .replace(/\+(?<=(?:^|[a-z] +|@ *|\bat)\+) *(?=\d)/g, ' plus ')
     .replace(/[^a-z0-9%.\-\s]/g, ' ')
     .replace(/\bper cent\b/g, 'percent')
     .replace(/\s+/g, ' ')

@@ -149,10 +149,16 @@ function leavesSong(before: CueList, cueList: CueList, now: number): boolean {
   return isPlaying || steps[currentStepIndex]?.followMode === 'timecode';
 }
 
-export function goCueListByNumber(app: App, number: number): void {
+/** Says so when there is none. */
+export function cueListByNumber(app: App, number: number): CueList | undefined {
   const cueList = app.show.getState().show.cueLists.find((list) => list.number === number);
+  if (!cueList) app.status.say(`Cue list ${number} not found`);
+  return cueList;
+}
+
+export function goCueListByNumber(app: App, number: number): void {
+  const cueList = cueListByNumber(app, number);
   if (cueList) onGoCueList(app, cueList.id);
-  else app.status.say(`Cue list ${number} not found`);
 }
 
 export function onBackCueList(app: App, cueListId: string): void {

@@ -1,80 +1,47 @@
-import { findPersonality } from '../../../domain/fixtures/built-in-types';
+import { labelFromId } from '../../../domain/core/text';
 import { playbackPageHandles } from '../../../domain/playback/handles';
-import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
-import type { Playback } from '../../../domain/records/playback';
-import { type CommandLineCommand, parseCommandLine, writeOutLevel } from '../../../domain/words/command-line';
-import { parseLightingPhrase, valuesFor } from '../../../domain/words/lighting-phrase';
+import { type CommandLineCommand, meantRange, parseCommandLine } from '../../../domain/words/command-line';
+import { parseTargets } from '../../../domain/words/lighting-phrase';
 import type { App } from '../../app/app';
 import { dispatchAction } from '../actions/dispatch';
-import { recordMacroAction } from '../actions/recording';
-import { goCueListByNumber } from '../playback/cue-lists';
+import {
+  cueListByNumber,
+  goCueListByNumber,
+  jumpCueList,
+  releaseCueList,
+  setCueListNextCue,
+} from '../playback/cue-lists';
+import { findCueStep, recordCueByNumber } from '../playback/cue-steps';
+import { movePlaybackFader } from '../playback/faders';
 import { releasePlayback } from '../playback/release';
+import { findShownList } from '../playback/shown-list';
 import { clearProgrammer } from '../programmer/clear';
-import { describeHeldLevels } from '../programmer/held-levels';
 import { locateFixtures } from '../programmer/locate';
-import { recordCueToPlayback } from '../programmer/record/cue';
+import { recallPalette } from '../programmer/palettes/recall';
 import { recordPalette } from '../programmer/record/palette';
 import { selectFixtures } from '../programmer/selection';
-import { setProgrammerValues } from '../programmer/values';
+import { applyLightingPhrase } from './phrase';
 
 /** Does what was typed or said, or says why not. Dictation ends a command with a full stop. */
 export function runTypedCommand(app: App, text: string): void {
   const command = text.trim().replace(/[.!?]+$/, '');
   if (command === '') return;
   const parsed = parseCommandLine(command, app.show.getState().show.fixtures);
-  // Whoever says only that means the stage, and not the lamps that happen to be selected.
-  if (parsed.type !== 'blackout' && applyLightingPhrase(app, writeOutLevel(command))) return;
-  carryOut(app, parsed);
+  const range = meantRange(command);
+  if (range && parsed.type !== 'select') {
+    app.status.say(`Nothing set. For a range type ${range}`);
+    return;
+  }
+  // What is a command as a whole is not about lamps: "playback 1 at 50" must not light lamp 1.
+  const mayBePhrase = parsed.type === 'select' || parsed.type === 'unknown' || parsed.type === 'recall-palette';
+  if (mayBePhrase && applyLightingPhrase(app, command)) return;
+  carryOut(app, parsed, range);
 }
 
-/** False for words that say nothing about light. */
-function applyLightingPhrase(app: App, text: string): boolean {
-  const { show } = app.show.getState();
-  const phrase = parseLightingPhrase(text, show);
-  const { fixtureIds, values, valueLabels, targetLabel, warnings, notUnderstood } = phrase;
-  if (valueLabels.length === 0) return false;
-  const wanted = valueLabels.join(', ');
-  if (fixtureIds.length === 0) {
-    app.status.say(`AI understood ${wanted}, but no fixtures matched`);
-    return true;
-  }
-  const meant = new Set(fixtureIds);
-  const targets = show.fixtures.filter(({ id }) => meant.has(id));
-  const wantedOf = new Map(
-    [...new Set(targets.map(({ personalityId }) => personalityId))].map((id) => [
-      id,
-      valuesFor(findPersonality(id, show.personalities), phrase),
-    ]),
-  );
-  const changes = targets.flatMap(({ id, personalityId }) =>
-    (wantedOf.get(personalityId) ?? []).map(([attribute, value]) => ({
-      fixtureId: id,
-      attribute,
-      value,
-      source: 'ai' as const,
-    })),
-  );
-  if (changes.length === 0) {
-    app.status.say(`AI matched ${targets.length} fixture(s), but none support ${wanted}`);
-    return true;
-  }
-  const ids = (phrase.isSelection ? selectedFixturesInOrder(show) : targets).map(({ id }) => id);
-  // Selecting them anew would lose their order and their cells.
-  if (phrase.isSelection) recordMacroAction(app, 'fixture.select', { fixtureIds: ids, mode: 'replace' });
-  else selectFixtures(app, ids);
-  setProgrammerValues(app, changes, { label: 'Programmer change' });
-  const held = values.dimmer === undefined ? undefined : describeHeldLevels(app, targets);
-  const left = notUnderstood.length > 0 ? [`not understood: ${notUnderstood.join(', ')}`] : [];
-  const notes = [...warnings, ...left, ...(held ? [held] : [])];
-  const warning = notes.length > 0 ? ` (${notes.join('; ')})` : '';
-  app.status.say(`AI set ${wanted} on ${targets.length} fixture(s): ${targetLabel}${warning}`);
-  return true;
-}
-
-function carryOut(app: App, command: CommandLineCommand): void {
+function carryOut(app: App, command: CommandLineCommand, range?: string): void {
   switch (command.type) {
     case 'select':
-      selectByNumber(app, command.fixtureNumbers);
+      selectByNumber(app, command.fixtureNumbers, range);
       break;
     case 'locate':
       locateFixtures(app);
@@ -90,39 +57,79 @@ function carryOut(app: App, command: CommandLineCommand): void {
       // No grid has a slot 0 or 2.5: what is recorded there could not be found again.
       recordPalette(app, command.paletteType, Math.max(1, Math.round(command.number)));
       break;
-    case 'record-cue': {
-      const handle = handleForCue(app);
-      if (handle) recordCueToPlayback(app, handle.id, command.number);
+    case 'recall-palette':
+      recallByNumber(app, command);
+      break;
+    case 'record-cue':
+    case 'next-cue':
+    case 'goto-cue':
+      doWithCue(app, command);
+      break;
+    case 'release-playback': {
+      const handle = handleInSight(app, command.number);
+      if (handle) releasePlayback(app, handle.id);
       break;
     }
-    case 'release-playback': {
-      const handle = handlesInSight(app).find(({ handleNumber }) => handleNumber === command.number);
-      if (handle) releasePlayback(app, handle.id);
+    case 'playback-level': {
+      const handle = handleInSight(app, command.number);
+      app.status.say(handle ? `${handle.label} at ${command.level}%` : `Playback ${command.number} not found`);
+      if (handle) movePlaybackFader(app, handle.id, command.level);
       break;
     }
     case 'go-cuelist':
       goCueListByNumber(app, command.number);
       break;
+    case 'release-cuelist': {
+      const cueList = cueListByNumber(app, command.number);
+      if (cueList) releaseCueList(app, cueList.id);
+      break;
+    }
     case 'unknown':
       app.status.say(command.reason);
   }
 }
 
-function selectByNumber(app: App, fixtureNumbers: readonly number[]): void {
+type CommandOf<Type> = Extract<CommandLineCommand, { type: Type }>;
+
+function recallByNumber(app: App, { paletteType, number, targets }: CommandOf<'recall-palette'>): void {
+  const { show } = app.show.getState();
+  const palette = show.palettes.find((entry) => entry.type === paletteType && entry.number === number);
+  const fixtureIds = targets === undefined ? undefined : parseTargets(targets, show);
+  if (!palette) app.status.say(`${labelFromId(paletteType)} palette ${number} not found`);
+  else if (targets !== undefined && !fixtureIds?.length) app.status.say(`Nothing set. Not understood: ${targets}`);
+  else {
+    if (fixtureIds) selectFixtures(app, fixtureIds);
+    recallPalette(app, palette);
+  }
+}
+
+/** In the list that was named, else in the selected one. */
+function doWithCue(app: App, { type, number, cueList: list }: CommandOf<'record-cue' | 'next-cue' | 'goto-cue'>): void {
+  const { show } = app.show.getState();
+  const cueList =
+    list === undefined
+      ? findShownList(app, show, app.playback.getState().selectedCueListId)
+      : cueListByNumber(app, list);
+  if (list !== undefined && !cueList) return;
+  if (type === 'record-cue') {
+    recordCueByNumber(app, cueList, number);
+    return;
+  }
+  const step = cueList && findCueStep(cueList, number);
+  if (!step) app.status.say(`Cue ${number} not found${cueList ? ` in ${cueList.name}` : ''}`);
+  else if (type === 'goto-cue') jumpCueList(app, cueList.id, step.id);
+  else setCueListNextCue(app, cueList.id, step.id);
+}
+
+function selectByNumber(app: App, fixtureNumbers: readonly number[], range?: string): void {
   const numbers = new Set(fixtureNumbers);
   const { fixtures } = app.show.getState().show;
   const ids = fixtures.filter(({ fixtureNumber }) => numbers.has(fixtureNumber)).map(({ id }) => id);
   selectFixtures(app, ids);
-  app.status.say(`Selected ${ids.length} fixture(s)`);
+  app.status.say(`Selected ${ids.length} fixture(s)${range ? `. For a range type ${range}` : ''}`);
 }
 
-/** The one that was chosen, else the first free one. */
-function handleForCue(app: App): Playback | undefined {
-  const { selectedPlaybackId } = app.playback.getState();
-  const chosen = app.show.getState().show.playbacks.find(({ id }) => id === selectedPlaybackId);
-  const handles = handlesInSight(app);
-  return chosen ?? handles.find(({ assignedType }) => assignedType === 'empty') ?? handles[0];
-}
-
-const handlesInSight = (app: App) =>
-  playbackPageHandles(app.show.getState().show.playbacks, app.playback.getState().activePageId);
+const handleInSight = (app: App, number: number) =>
+  playbackPageHandles(app.show.getState().show.playbacks, app.playback.getState().activePageId).find(
+    ({ handleNumber }) => handleNumber === number,
+  );

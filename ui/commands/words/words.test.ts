@@ -47,10 +47,22 @@ describe('a typed command', () => {
   it('leaves the selection as it is when it names no lamps', () => {
     const app = createDesk();
     select(app, '3', '1');
-    runTypedCommand(app, 'dimmer 2 gobo 4');
-    expect(programmed(app)).toEqual({ '1 dimmer': 2, '3 dimmer': 2 });
+    runTypedCommand(app, 'blue and red');
+    expect(programmed(app)).toMatchObject({ '1 red': 100, '3 red': 100 });
     expect(showOf(app).fixtureSelectionOrder).toEqual(['3', '1']);
-    expect(saidBy(app)).toBe('AI set dimmer 2% on 2 fixture(s): selected fixtures (not understood: gobo 4)');
+    expect(saidBy(app)).toBe('AI set red on 2 fixture(s): selected fixtures (not understood: blue)');
+  });
+
+  it('moves each lamp from its own level', () => {
+    const app = createDesk();
+    select(app, '1', '2');
+    runTypedCommand(app, '1 at 20');
+    runTypedCommand(app, '2 at 95');
+    runTypedCommand(app, '1 thru 3 at +10');
+    expect(programmed(app)).toEqual({ '1 dimmer': 30, '2 dimmer': 100, '3 dimmer': 10 });
+    expect(saidBy(app)).toBe('AI set dimmer +10% on 3 fixture(s): Spot 1, Spot 2 and Spot 3');
+    runTypedCommand(app, 'at -20');
+    expect(programmed(app)).toEqual({ '1 dimmer': 10, '2 dimmer': 80, '3 dimmer': 0 });
   });
 
   it('blacks out the stage, and only the lamps that it names', () => {
@@ -82,6 +94,17 @@ describe('a typed command', () => {
     ['nobody red', [4], 'AI understood red, but no fixtures matched'],
     ['go cuelist 9', [4], 'Cue list 9 not found'],
     ['make me a coffee', [4], 'Unknown command: make me a coffee'],
+    // Half of it could be the opposite of what was meant.
+    ['dimmer 2 gobo 4', [4], 'Nothing set. Not understood: gobo 4'],
+    ['executor 1 at 50', [4], 'Nothing set. Not understood: executor'],
+    ['spots - 2 at 50', [4], 'Nothing set. Not understood: minus'],
+    ['spots pan +10 dimmer 50', [4], 'Nothing set. Not understood: plus'],
+    ['1-3 at 50', [4], 'Nothing set. For a range type 1 thru 3'],
+    ['1-3', [1], 'Selected 1 fixture(s). For a range type 1 thru 3'],
+    ['all at 50', [4], 'Nothing set. Say "all lights" or "selected"'],
+    ['coffee position 1', [4], 'Position palette 1 not found'],
+    ['playback 99 at 50', [4], 'Playback 99 not found'],
+    ['goto cue 5 cuelist 9', [4], 'Cue list 9 not found'],
   ])('"%s" leaves %j selected and says "%s"', (text, numbers, answer) => {
     const app = createDesk();
     select(app, '4');
@@ -89,24 +112,60 @@ describe('a typed command', () => {
     expect([selected(app), saidBy(app), programmed(app)]).toEqual([numbers, answer, {}]);
   });
 
-  it('records a palette into a slot, a cue on the first free handle, and releases a handle that is there', () => {
+  it('records a palette into a slot, and recalls it on whom it names', () => {
+    const app = createDesk();
+    runTypedCommand(app, 'fixture 1 red');
+    runTypedCommand(app, 'record palette colour 0');
+    expect(showOf(app).palettes).toMatchObject([{ type: 'colour', number: 1 }]);
+    runTypedCommand(app, 'clear');
+    expect(programmed(app)).toEqual({});
+    runTypedCommand(app, 'coffee colour 1');
+    expect([programmed(app), saidBy(app)]).toEqual([{}, 'Nothing set. Not understood: coffee']);
+    runTypedCommand(app, '1 thru 3 - 2 colour 1');
+    expect(programmed(app)).toMatchObject({ '1 red': 100, '3 red': 100 });
+    expect(selected(app)).toEqual([1, 3]);
+  });
+
+  it('records cues into the selected list or the one that it names, and plays them there', () => {
+    const app = createDesk((show) => {
+      const steps = (...numbers: number[]) => numbers.map((number) => makeStep(number));
+      show.cueLists = [
+        { ...makeList(steps(1, 5)), id: 'one', number: 1 },
+        { ...makeList(steps(1)), id: 'two', number: 2 },
+      ];
+    });
+    app.playback.setState({ selectedCueListId: 'one' });
+    const list = (place: number) => showOf(app).cueLists[place];
+    const numbers = () => showOf(app).cueLists.map(({ steps }) => steps.map(({ cue }) => cue.number));
+    runTypedCommand(app, '1 at 50');
+    runTypedCommand(app, 'record cue 3');
+    runTypedCommand(app, 'record cue 7 cuelist 2');
+    expect(numbers()).toEqual([
+      [1, 3, 5],
+      [1, 7],
+    ]);
+    expect(showOf(app).playbacks.every(({ assignedType }) => assignedType === 'empty')).toBe(true);
+    runTypedCommand(app, 'record cue 5');
+    expect(app.dialogs.getState().recordConflict).toMatchObject({ kind: 'cue-list-step' });
+    runTypedCommand(app, 'cue 3');
+    expect(list(0)).toMatchObject({ active: false, nextStepIndex: 1 });
+    runTypedCommand(app, 'goto cue 5');
+    expect(list(0)).toMatchObject({ active: true, currentStepIndex: 2 });
+    runTypedCommand(app, 'release cuelist 1');
+    expect(list(0)?.active).toBe(false);
+  });
+
+  it('moves the fader of a playback, and releases one that is there', () => {
     const app = createDesk((show) => {
       const first = show.playbacks.find(({ handleNumber }) => handleNumber === 1);
       if (first) Object.assign(first, { assignedType: 'cue-list', assignedId: 'x', level: 100, active: true });
     });
-    app.playback.setState({ selectedPlaybackId: null });
-    runTypedCommand(app, 'fixture 1 red');
-    runTypedCommand(app, 'record palette colour 0');
-    expect(showOf(app).palettes).toMatchObject([{ type: 'colour', number: 1 }]);
-    runTypedCommand(app, 'record cue 7');
-    const handle = (number: number) => showOf(app).playbacks.find(({ handleNumber }) => handleNumber === number);
-    expect(handle(2)?.assignedType).not.toBe('empty');
-    expect(showOf(app).cues.map(({ number }) => number)).toEqual([7]);
+    const handle = () => showOf(app).playbacks.find(({ handleNumber }) => handleNumber === 1);
+    runTypedCommand(app, 'playback 1 at 50');
+    expect([app.playback.getState().levels[handle()?.id ?? '']?.fader, programmed(app)]).toEqual([50, {}]);
     runTypedCommand(app, 'release playback 1');
     runTypedCommand(app, 'release playback 99');
-    expect(handle(1)?.active).toBe(false);
-    runTypedCommand(app, 'clear');
-    expect(programmed(app)).toEqual({});
+    expect(handle()?.active).toBe(false);
   });
 });
 

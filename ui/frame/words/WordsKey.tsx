@@ -79,7 +79,9 @@ function CommandLine({ onClose }: { onClose(): void }) {
         />
       )}
       <p role="status">{wasUsed && answer}</p>
-      <p className="caption">{[...examples, '1 thru 4 - 2', 'dimmer 50', 'go cuelist 1', 'clear'].join(' · ')}</p>
+      <p className="caption">
+        {[...examples, '1 thru 4 - 2', 'at 50', 'at +10', 'record cue 5', 'goto cue 5', 'clear'].join(' · ')}
+      </p>
     </form>
   );
 }

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { makeList } from '../../../domain/cues/test-lists';
 import { createTestApp } from '../../app/testing';
-import { findShownList, selectCueList } from './use-shown-list';
+import { findShownList } from '../../commands/playback/shown-list';
+import { selectCueList } from './use-shown-list';
 
 it('a start shows what is on stage, or else the list that was chosen before', () => {
   const app = createTestApp();

@@ -171,6 +171,8 @@ export function recordCueToExecutor(app: App, executorNumber: number): void {
 }
 
 interface StepPlace {
+  /** Of the cue. Without one it gets the next that fits. */
+  number?: number;
   /** From 0. */
   index?: number;
   /** Seconds on the clock of the list. */
@@ -178,14 +180,18 @@ interface StepPlace {
 }
 
 /** As a step of a cue list: at its end, unless a place is given. Without a list it begins a new one. */
-export function recordCueToCueList(app: App, cueListId?: string, { index, timecode }: StepPlace = {}): void {
+export function recordCueToCueList(
+  app: App,
+  cueListId?: string,
+  { number: wanted, index, timecode }: StepPlace = {},
+): void {
   const { show } = app.show.getState();
   const cueList = show.cueLists.find(({ id }) => id === cueListId);
   const place = cueList && insertPlace(cueList, { index, timecode });
   const steps = cueList?.steps ?? [];
   const numbers = steps.map((step) => step.cue.number);
-  const number = place === undefined ? firstFreeCueNumber(numbers) : suggestInsertCueNumber(steps, place, numbers);
-  const cue = createRecordedCue(app, number);
+  const free = place === undefined ? firstFreeCueNumber(numbers) : suggestInsertCueNumber(steps, place, numbers);
+  const cue = createRecordedCue(app, wanted ?? free);
   if (!cue) return;
   const step = createCueListStep(cue);
   if (timecode !== undefined && Number.isFinite(timecode)) {

@@ -1,0 +1,101 @@
+import { findPersonality } from '../../../domain/fixtures/built-in-types';
+import { attributeLevels, attributeTargets, carryAttributeValues } from '../../../domain/programmer/attribute-values';
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { ValueChange } from '../../../domain/programmer/values';
+import type { Fixture } from '../../../domain/records/patch';
+import type { Show } from '../../../domain/records/show';
+import { splitDifference, writeOutLevel } from '../../../domain/words/command-line';
+import { parseLightingPhrase, valuesFor } from '../../../domain/words/lighting-phrase';
+import { isOtherColour } from '../../../domain/words/phrase-values';
+import type { App } from '../../app/app';
+import { recordMacroAction } from '../actions/recording';
+import { describeHeldLevels } from '../programmer/held-levels';
+import { presentOf } from '../programmer/present';
+import { selectFixtures } from '../programmer/selection';
+import { setProgrammerValues } from '../programmer/values';
+
+type Phrase = ReturnType<typeof parseLightingPhrase>;
+
+/** "At +10" is read as "at 10", and `way` tells that it is a difference. */
+function readPhrase(show: Show, text: string) {
+  const difference = splitDifference(text);
+  const phrase = difference && parseLightingPhrase(writeOutLevel(difference.line), show);
+  const isLevel = phrase?.valueLabels.length === 1 && /\d%$/.test(phrase.valueLabels[0] ?? '');
+  return isLevel
+    ? { ...phrase, way: difference?.way }
+    : { ...parseLightingPhrase(writeOutLevel(text), show), way: undefined };
+}
+
+/** False for words that say nothing about light. */
+export function applyLightingPhrase(app: App, text: string): boolean {
+  const { show } = app.show.getState();
+  const phrase = readPhrase(show, text);
+  const { fixtureIds, values, valueLabels, targetLabel, warnings, notUnderstood, way } = phrase;
+  if (valueLabels.length === 0) return false;
+  const wanted = way ? valueLabels.join().replace(/\d+%$/, `${way > 0 ? '+' : '-'}$&`) : valueLabels.join(', ');
+  if (fixtureIds.length === 0) {
+    app.status.say(`AI understood ${wanted}, but no fixtures matched`);
+    return true;
+  }
+  const refusal = findRefusal(show, text, phrase);
+  if (refusal) {
+    app.status.say(refusal);
+    return true;
+  }
+  const meant = new Set(fixtureIds);
+  const targets = show.fixtures.filter(({ id }) => meant.has(id));
+  const changes = way ? moveLevels(app, targets, values, way) : setLevels(show, targets, phrase);
+  if (changes.length === 0) {
+    app.status.say(`AI matched ${targets.length} fixture(s), but none support ${wanted}`);
+    return true;
+  }
+  const ids = (phrase.isSelection ? selectedFixturesInOrder(show) : targets).map(({ id }) => id);
+  // Selecting them anew would lose their order and their cells.
+  if (phrase.isSelection) recordMacroAction(app, 'fixture.select', { fixtureIds: ids, mode: 'replace' });
+  else selectFixtures(app, ids);
+  setProgrammerValues(app, changes, { label: 'Programmer change' });
+  const held = values.dimmer === undefined ? undefined : describeHeldLevels(app, targets);
+  const left = notUnderstood.length > 0 ? [`not understood: ${notUnderstood.join(', ')}`] : [];
+  const notes = [...warnings, ...left, ...(held ? [held] : [])];
+  const warning = notes.length > 0 ? ` (${notes.join('; ')})` : '';
+  app.status.say(`AI set ${wanted} on ${targets.length} fixture(s): ${targetLabel}${warning}`);
+  return true;
+}
+
+/** Why the line must not change anything: half of it may be the opposite of what was meant. */
+function findRefusal(show: Show, text: string, { notUnderstood, isSelection, fixtureIds }: Phrase): string | undefined {
+  if (notUnderstood.length > 0 && !isOtherColour(notUnderstood, text)) {
+    return `Nothing set. Not understood: ${notUnderstood.join(', ')}`;
+  }
+  const isAll = isSelection && /^all (?!selected|current)/i.test(text) && fixtureIds.length < show.fixtures.length;
+  return isAll ? 'Nothing set. Say "all lights" or "selected"' : undefined;
+}
+
+function setLevels(show: Show, targets: readonly Fixture[], phrase: Phrase): ValueChange[] {
+  const wantedOf = new Map(
+    [...new Set(targets.map(({ personalityId }) => personalityId))].map((id) => [
+      id,
+      valuesFor(findPersonality(id, show.personalities), phrase),
+    ]),
+  );
+  return targets.flatMap(({ id, personalityId }) =>
+    (wantedOf.get(personalityId) ?? []).map(([attribute, value]) => ({
+      fixtureId: id,
+      attribute,
+      value,
+      source: 'ai' as const,
+    })),
+  );
+}
+
+/** Each lamp goes on from its own level. */
+function moveLevels(app: App, fixtures: readonly Fixture[], values: Phrase['values'], way: number): ValueChange[] {
+  const present = presentOf(app);
+  const whole = fixtures.map((fixture) => ({ ...fixture, selectedSegmentIds: [] }));
+  return Object.entries(values).flatMap(([key, by]) => {
+    const targets = attributeTargets(present.show, whole, key);
+    const starts = attributeLevels(present, targets);
+    const moved = carryAttributeValues(targets, starts, (starts[0] ?? 0) + way * by);
+    return moved.map((change) => ({ ...change, source: 'ai' as const }));
+  });
+}
