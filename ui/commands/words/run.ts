@@ -18,6 +18,7 @@ import { findShownList } from '../playback/shown-list';
 import { clearProgrammer } from '../programmer/clear';
 import { locateFixtures } from '../programmer/locate';
 import { recallPalette } from '../programmer/palettes/recall';
+import { recordCueToPlayback } from '../programmer/record/cue';
 import { recordPalette } from '../programmer/record/palette';
 import { selectFixtures } from '../programmer/selection';
 import { applyLightingPhrase } from './phrase';
@@ -105,6 +106,10 @@ function recallByNumber(app: App, { paletteType, number, targets }: CommandOf<'r
 
 /** In the list that was named, else in the selected one. */
 function doWithCue(app: App, { type, number, cueList: list }: CommandOf<'record-cue' | 'next-cue' | 'goto-cue'>): void {
+  if (type === 'record-cue' && list === undefined) {
+    recordOnHandle(app, number);
+    return;
+  }
   const { show } = app.show.getState();
   const cueList =
     list === undefined
@@ -121,6 +126,19 @@ function doWithCue(app: App, { type, number, cueList: list }: CommandOf<'record-
   else setCueListNextCue(app, cueList.id, step.id);
 }
 
+/** On the playback that was chosen, else on the first free one. Who meant a cue list hears how to say so. */
+function recordOnHandle(app: App, number: number): void {
+  const { selectedPlaybackId } = app.playback.getState();
+  const { show } = app.show.getState();
+  const handles = handlesInSight(app);
+  const chosen = show.playbacks.find(({ id }) => id === selectedPlaybackId);
+  const handle = chosen ?? handles.find(({ assignedType }) => assignedType === 'empty') ?? handles[0];
+  if (!handle) return;
+  const list = findShownList(app, show, app.playback.getState().selectedCueListId);
+  const note = list ? `. For a cue list type record cue ${number} cuelist ${list.number}` : '';
+  recordCueToPlayback(app, handle.id, number, ` ${handle.handleNumber}${note}`);
+}
+
 function selectByNumber(app: App, fixtureNumbers: readonly number[], range?: string): void {
   const numbers = new Set(fixtureNumbers);
   const { fixtures } = app.show.getState().show;
@@ -129,7 +147,8 @@ function selectByNumber(app: App, fixtureNumbers: readonly number[], range?: str
   app.status.say(`Selected ${ids.length} fixture(s)${range ? `. For a range type ${range}` : ''}`);
 }
 
-const handleInSight = (app: App, number: number) =>
-  playbackPageHandles(app.show.getState().show.playbacks, app.playback.getState().activePageId).find(
-    ({ handleNumber }) => handleNumber === number,
-  );
+const handlesInSight = (app: App) =>
+  playbackPageHandles(app.show.getState().show.playbacks, app.playback.getState().activePageId);
+
+const handleInSight = (app: App, wanted: number) =>
+  handlesInSight(app).find(({ handleNumber }) => handleNumber === wanted);

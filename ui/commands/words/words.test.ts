@@ -126,7 +126,7 @@ describe('a typed command', () => {
     expect(selected(app)).toEqual([1, 3]);
   });
 
-  it('records cues into the selected list or the one that it names, and plays them there', () => {
+  it('records cues into the list that it names, and plays those of the selected one', () => {
     const app = createDesk((show) => {
       const steps = (...numbers: number[]) => numbers.map((number) => makeStep(number));
       show.cueLists = [
@@ -138,14 +138,14 @@ describe('a typed command', () => {
     const list = (place: number) => showOf(app).cueLists[place];
     const numbers = () => showOf(app).cueLists.map(({ steps }) => steps.map(({ cue }) => cue.number));
     runTypedCommand(app, '1 at 50');
-    runTypedCommand(app, 'record cue 3');
+    runTypedCommand(app, 'record cue 3 cuelist 1');
     runTypedCommand(app, 'record cue 7 cuelist 2');
     expect(numbers()).toEqual([
       [1, 3, 5],
       [1, 7],
     ]);
     expect(showOf(app).playbacks.every(({ assignedType }) => assignedType === 'empty')).toBe(true);
-    runTypedCommand(app, 'record cue 5');
+    runTypedCommand(app, 'record cue 5 cuelist 1');
     expect(app.dialogs.getState().recordConflict).toMatchObject({ kind: 'cue-list-step' });
     runTypedCommand(app, 'cue 3');
     expect(list(0)).toMatchObject({ active: false, nextStepIndex: 1 });
@@ -155,17 +155,24 @@ describe('a typed command', () => {
     expect(list(0)?.active).toBe(false);
   });
 
-  it('moves the fader of a playback, and releases one that is there', () => {
+  it('moves and releases a playback, and records a cue onto the first free one', () => {
     const app = createDesk((show) => {
+      show.cueLists = [makeList([makeStep(1)])];
       const first = show.playbacks.find(({ handleNumber }) => handleNumber === 1);
       if (first) Object.assign(first, { assignedType: 'cue-list', assignedId: 'x', level: 100, active: true });
     });
-    const handle = () => showOf(app).playbacks.find(({ handleNumber }) => handleNumber === 1);
+    app.playback.setState({ selectedPlaybackId: null });
+    const handle = (number: number) => showOf(app).playbacks.find(({ handleNumber }) => handleNumber === number);
     runTypedCommand(app, 'playback 1 at 50');
-    expect([app.playback.getState().levels[handle()?.id ?? '']?.fader, programmed(app)]).toEqual([50, {}]);
+    expect([app.playback.getState().levels[handle(1)?.id ?? '']?.fader, programmed(app)]).toEqual([50, {}]);
     runTypedCommand(app, 'release playback 1');
     runTypedCommand(app, 'release playback 99');
-    expect(handle()?.active).toBe(false);
+    expect(handle(1)?.active).toBe(false);
+    runTypedCommand(app, '1 at 50');
+    runTypedCommand(app, 'record cue 7');
+    expect(handle(2)?.assignedType).toBe('cue');
+    expect(showOf(app).cues.map(({ number }) => number)).toEqual([7]);
+    expect(saidBy(app)).toMatch(/^Recorded Cue 7 to playback 2. For a cue list type record cue 7 cuelist 1/);
   });
 });
 

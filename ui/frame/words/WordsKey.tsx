@@ -80,7 +80,7 @@ function CommandLine({ onClose }: { onClose(): void }) {
       )}
       <p role="status">{wasUsed && answer}</p>
       <p className="caption">
-        {[...examples, '1 thru 4 - 2', 'at 50', 'at +10', 'record cue 5', 'goto cue 5', 'clear'].join(' · ')}
+        {[...examples, '1 thru 4 - 2', 'at 50', 'at +10', 'record cue 5 cuelist 1', 'goto cue 5', 'clear'].join(' · ')}
       </p>
     </form>
   );

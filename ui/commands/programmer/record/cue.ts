@@ -66,9 +66,9 @@ function nextFreeCueNumber({ cues, cueLists }: Show): number {
 
 /**
  * Onto a handle. One that holds a cue asks first, and so does one whose list would take the light of the stage along;
- * anything else makes room.
+ * anything else makes room. `note` goes behind what is said then.
  */
-export function recordCueToPlayback(app: App, playbackId: string, number?: number): void {
+export function recordCueToPlayback(app: App, playbackId: string, number?: number, note = ''): void {
   const { show } = app.show.getState();
   const playback = show.playbacks.find(({ id }) => id === playbackId);
   const over = { kind: 'playback', targetId: playbackId } as const;
@@ -79,8 +79,10 @@ export function recordCueToPlayback(app: App, playbackId: string, number?: numbe
     const note = () => noteCueOnHandle(app, playbackId);
     askRecordOver(app, { ...over, targetName: playback.label, resolve, note });
   } else if (givesLightAlone(show, app.playback.getState().levels, playback)) {
-    void askToStopList(app, playback).then((yes) => (yes ? storeOnHandle(app, playbackId, cue) : cancelRecording(app)));
-  } else storeOnHandle(app, playbackId, cue);
+    void askToStopList(app, playback).then((yes) =>
+      yes ? storeOnHandle(app, playbackId, cue, note) : cancelRecording(app),
+    );
+  } else storeOnHandle(app, playbackId, cue, note);
 }
 
 function askToStopList(app: App, { label }: Playback): Promise<boolean> {
@@ -92,7 +94,7 @@ function askToStopList(app: App, { label }: Playback): Promise<boolean> {
   });
 }
 
-function storeOnHandle(app: App, playbackId: string, cue: Cue): void {
+function storeOnHandle(app: App, playbackId: string, cue: Cue, note: string): void {
   const { show } = app.show.getState();
   updateShow(
     app,
@@ -106,7 +108,7 @@ function storeOnHandle(app: App, playbackId: string, cue: Cue): void {
   );
   pauseAudioOfStoppedLists(app, show);
   takeStoredLevels(app, [playbackId]);
-  app.status.say(`Recorded Cue ${cue.number} to playback${noteCueOnHandle(app, playbackId)}`);
+  app.status.say(`Recorded Cue ${cue.number} to playback${note}${noteCueOnHandle(app, playbackId)}`);
   endRecordMode(app);
 }
 
