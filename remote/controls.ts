@@ -26,10 +26,15 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   /** The number into which this press brings the hand. */
   let entered: EventTarget | null = null;
 
+  /** The next finger works on what the first one, or an open picker, still holds on the screen. */
+  const take = () => {
+    if (!screen.isInHand) desk.take();
+  };
+
   const begin = ({ target }: Event) => {
     if (!isTyped(target) || inHand.has(target)) return;
     inHand.add(target);
-    begun.set(target, desk.take());
+    begun.set(target, desk.lamps);
   };
 
   const leaveField = () => {
@@ -46,6 +51,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
       screen.request();
     }
     screen.release('hand');
+    screen.release('picker');
   };
 
   const activate = (control: Control) => {
@@ -73,6 +79,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     isFinger = pointerType !== 'mouse';
     // The banner may go under the finger, and nobody has seen what lies below.
     isDone = target instanceof Element && target.closest('.banner') !== null;
+    // It opens anew, though it may have kept the focus since the last time.
+    if (begun.has(target) && !isWritten(target)) begun.set(target, desk.lamps);
     const found = controlAt(target);
     if (!found || button !== 0) return;
     const { element, control } = found;
@@ -130,6 +138,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
 
   const input = (event: Event) => {
     begin(event);
+    // An open one closes when its field leaves the page.
+    if (begun.has(event.target) && !isWritten(event.target)) screen.hold('picker', () => desk.isOvertaken());
     const found = controlAt(event.target);
     if (!found || !('slide' in found.control)) return;
     const field = found.element as Field;
@@ -147,6 +157,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     const fixtureIds = begun.get(target);
     begun.delete(target);
     inHand.delete(target as Element);
+    screen.release('picker');
     const found = controlAt(target);
     if (!found || !('commit' in found.control)) return;
     const { value, checked } = found.element as Field;
@@ -169,8 +180,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     screen.request();
   };
 
-  page.addEventListener('pointerdown', () => desk.take(), true);
-  page.addEventListener('keydown', () => desk.take(), true);
+  page.addEventListener('pointerdown', take, true);
+  page.addEventListener('keydown', take, true);
   page.addEventListener('pointerdown', down);
   page.addEventListener('pointerup', up, true);
   page.addEventListener('pointercancel', cancel, true);
@@ -182,6 +193,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   page.addEventListener('keydown', keyDown);
   page.addEventListener('focusin', (event) => {
     entered = event.target;
+    take();
     begin(event);
   });
   page.addEventListener('focusout', ({ target }) => {

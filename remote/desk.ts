@@ -1,3 +1,4 @@
+import { arraysEqual } from '../domain/core/identity';
 import type { MavrinCommand, MavrinCommands } from '../domain/remote/commands';
 import type { MavrinStateSnapshot } from '../domain/remote/snapshot';
 import type { Connection } from './connection';
@@ -25,7 +26,16 @@ export class Desk {
     return this.held;
   }
 
-  send(command: MavrinCommand, fixtureIds = this.held): boolean {
+  get lamps(): readonly string[] {
+    return this.held ?? this.chosen();
+  }
+
+  /** Others have chosen other lamps than those that the hand has taken. */
+  isOvertaken(): boolean {
+    return !arraysEqual(this.lamps, this.chosen());
+  }
+
+  send(command: MavrinCommand, fixtureIds = this.lamps): boolean {
     const isSent = this.connection.send(this.withTargets(command, fixtureIds));
     if (!isSent) this.connection.fail('Mavrin is not connected');
     return isSent;
@@ -67,10 +77,10 @@ export class Desk {
   }
 
   /** Attributes are set on the fixtures that this phone shows as chosen. */
-  private withTargets(command: MavrinCommand, fixtureIds = this.held): MavrinCommand {
-    const isForChosen = /^(attribute|colour)\.|^position\.set$/.test(command.type);
+  private withTargets(command: MavrinCommand, fixtureIds = this.lamps): MavrinCommand {
+    const isForChosen = /^(attribute|colour|position)\.|^fixture\.openWhite$/.test(command.type);
     if (!isForChosen || 'fixtureIds' in command) return command;
-    return { ...command, fixtureIds: fixtureIds ?? this.chosen() } as MavrinCommand;
+    return { ...command, fixtureIds } as MavrinCommand;
   }
 }
 

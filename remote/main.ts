@@ -32,7 +32,7 @@ const screen = new Screen(document, connection, storage);
 document.addEventListener('pointerdown', () => connection.touch(), true);
 tameGestures(document);
 serveCells(document, desk, screen);
-servePad(document, desk);
+servePad(document, desk, screen);
 serveControls(document, desk, screen);
 dragSliders(document);
 connection.connect();

@@ -13,7 +13,7 @@ const ANSWER_TIME = 260;
 /** Draws the page that is chosen, but never under a finger. */
 export class Screen {
   private choices: Choices;
-  private readonly holds = new Set<string>();
+  private readonly holds = new Map<string, () => boolean>();
   private isWanted = false;
   private isDue = false;
   /** Milliseconds that the last picture took. An old phone rests as long before the next, so that fingers get their turn. */
@@ -39,17 +39,23 @@ export class Screen {
   request(): void {
     this.drawStatus();
     this.isWanted = true;
-    if (this.holds.size > 0 || this.isDue) return;
+    if (this.isDue) return;
     this.isDue = true;
     const draw = () => {
       this.isDue = false;
-      if (this.holds.size === 0) this.draw();
+      if (![...this.holds.values()].some((isHeld) => isHeld())) this.draw();
     };
     setTimeout(() => requestAnimationFrame(draw), this.rest);
   }
 
-  hold(reason: string): void {
-    this.holds.add(reason);
+  /** Until it is released, and only while `isHeld` says so. */
+  hold(reason: string, isHeld = () => true): void {
+    this.holds.set(reason, isHeld);
+  }
+
+  /** A finger is at work, perhaps on an older picture than what the desk has told since. */
+  get isInHand(): boolean {
+    return this.holds.has('hand') || this.holds.has('picker');
   }
 
   release(reason: string): void {

@@ -279,6 +279,58 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   }
 });
 
+test('a finger keeps its lamps until it is lifted, whatever others choose meanwhile', async () => {
+  const packets = await collectPackets(6454, '127.0.0.74');
+  const desk = await startDesk();
+  const show = focusShow('127.0.0.74');
+  const { fixtures, personalities } = createNewShow();
+  const head = fixtures.map((one) => ({ ...one, id: 'head', fixtureNumber: 11, address: 101, selected: false }));
+  await openShow(desk, {
+    ...show,
+    personalities: [...show.personalities, ...personalities],
+    fixtures: [...show.fixtures, ...head],
+  });
+  const link = await linkOf(desk);
+  const phone = await takePhone();
+  await phone.open(link);
+  await desk.choose('Approve');
+  await phone.shows('Connected', '.status');
+  await desk.click('[data-midi-control="workspace:fixtures"]');
+  const choose = (lamp: number) => desk.click(`[data-midi-control="fixture:${lamp}:select"]`);
+  const sent = (channel: number) => packets.at(-1)?.[17 + channel];
+
+  await choose(11);
+  await phone.tap('nav button', 'Attribute');
+  await phone.tap('.banks button', 'Position');
+  const moveTo = (x: number, y: number) =>
+    phone.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x, y }] });
+  await phone.hold('.pad > i');
+  await moveTo(200, 400);
+  await choose(11);
+  await phone.rest();
+  for (const x of [300, 380, 389]) await moveTo(x, 400);
+  await expect.poll(() => sent(101)).toBe(255);
+  await phone.lift();
+  await phone.shows('Select fixtures before editing attributes.');
+
+  // An iPhone says at each step that the colour is chosen.
+  await choose(1);
+  await phone.tap('.banks button', 'Colour');
+  const pick = (colour: string) =>
+    phone.evaluate(`(() => {
+      const field = document.querySelector('[type="color"]');
+      field.value = '${colour}';
+      for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
+    })()`);
+  await phone.tap('[type="color"]');
+  await pick('#000033');
+  await choose(2);
+  await choose(1);
+  await phone.shows('2.Lamp 2', '.summary');
+  await pick('#0000ff');
+  await expect.poll(() => [sent(1 + BLUE), sent(1 + CHANNELS + BLUE)]).toEqual([255, 0]);
+});
+
 test('a phone does what the desk allows, under its lock only the playbacks, and a forgotten one sees nothing', async () => {
   const pocket = temporaryFolder();
   const desk = await startDesk();

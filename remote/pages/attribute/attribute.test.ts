@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { MavrinStateSnapshot, RemoteChannelFunction } from '../../../domain/remote/snapshot';
 import type { Desk } from '../../desk';
+import type { Screen } from '../../screen';
 import { allPieces, attribute, controlOf, fixture, textsOf, view } from '../../testing';
 import { fixturesPage } from '../fixtures';
 import { attributePage, pickedColour } from './attribute-page';
@@ -173,6 +174,7 @@ describe('the pad', () => {
     clientHeight = 300;
     classList = { add() {}, remove() {} };
     style = { getPropertyValue: (name: string) => (name === '--pan' ? '20' : '50') };
+    firstElementChild = { style: {} };
     closest = () => this;
     setPointerCapture() {}
     getBoundingClientRect = () => ({ width: 122, height: 122 });
@@ -193,7 +195,14 @@ describe('the pad', () => {
       sent.push(`${command.pan?.toFixed(2)} ${command.tilt?.toFixed(2)}`);
       ways.push(`${command.from?.pan?.toFixed(2)} ${command.goesOn}`);
     };
-    servePad(pad as unknown as Document, { take: () => [chosen], send } as unknown as Desk);
+    const desk = {
+      get lamps() {
+        return [chosen];
+      },
+      isOvertaken: () => false,
+      send,
+    };
+    servePad(pad as unknown as Document, desk as unknown as Desk, { hold() {} } as unknown as Screen);
   });
   afterEach(() => {
     vi.useRealTimers();

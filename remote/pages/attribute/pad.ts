@@ -1,6 +1,7 @@
 import { clampNumber } from '../../../domain/core/numbers';
 import type { Desk } from '../../desk';
 import { scrollingArea } from '../../gestures';
+import type { Screen } from '../../screen';
 
 /** Milliseconds from one position to the next. */
 const PERIOD = 55;
@@ -23,8 +24,7 @@ interface Drag {
   pad: HTMLElement;
   /** Another finger may move a slider meanwhile. */
   finger: number;
-  /** The first of those that it moves. */
-  lamp: string | undefined;
+  lamps: readonly string[];
   x: number;
   y: number;
   startedAt: number;
@@ -37,20 +37,20 @@ interface Drag {
 }
 
 /** The pad for pan and tilt: wherever a finger sets off, the lamps move as far as it does. */
-export function servePad(page: Document, desk: Desk): void {
+export function servePad(page: Document, desk: Desk, screen: Screen): void {
   let sentAt = Number.NEGATIVE_INFINITY;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let drag: Drag | null = null;
-  let last: (Aim & Pick<Drag, 'lamp'> & { until: number }) | undefined;
+  let last: (Aim & Pick<Drag, 'lamps'> & { until: number }) | undefined;
   /** Where the desk knows the finger. */
   let known = { from: { pan: 0, tilt: 0 }, goesOn: false };
 
-  const send = (aim: Aim) => {
+  const send = (aim: Aim, lamps: Drag['lamps']) => {
     clearTimeout(timer);
     const wait = sentAt + PERIOD - performance.now();
     const say = () => {
       sentAt = performance.now();
-      desk.send({ type: 'position.set', ...aim, ...known });
+      desk.send({ type: 'position.set', ...aim, ...known }, lamps);
       known = { from: aim, goesOn: true };
     };
     if (wait > 0) timer = setTimeout(say, wait);
@@ -60,36 +60,38 @@ export function servePad(page: Document, desk: Desk): void {
   const down = ({ target, pointerId: finger, pointerType, button, clientX: x, clientY: y }: PointerEvent) => {
     const pad = target instanceof Element ? target.closest<HTMLElement>('.pad') : null;
     if (!pad || button !== 0) return;
-    const [lamp] = desk.take();
     const isAiming = target !== pad || pointerType === 'mouse';
-    drag = { pad, finger, lamp, x, y, startedAt: performance.now(), isAiming };
+    drag = { pad, finger, lamps: desk.lamps, x, y, startedAt: performance.now(), isAiming };
     pad.setPointerCapture(finger);
+    // Else the pad leaves the page, or shows where the lamps of others point.
+    screen.hold('hand', () => desk.isOvertaken());
   };
 
   /** The finger has left its place. */
   const setOff = (begun: Drag, x: number, y: number): Drag => {
-    const { pad, lamp, isAiming, startedAt } = begun;
+    const { pad, lamps, isAiming, startedAt } = begun;
     const now = performance.now();
     const isSwipe = !isAiming && now - startedAt < REST && Math.abs(y - begun.y) > Math.abs(x - begun.x);
     const scrolled = isSwipe && scrollingArea(pad, 'Height', 'overflowY');
     if (scrolled) return { ...begun, y, scrolled };
     pad.classList.add('down');
-    const { pan, tilt } = last && last.lamp === lamp && now < last.until ? last : positionOf(pad);
+    const { pan, tilt } = last && last.lamps[0] === lamps[0] && now < last.until ? last : positionOf(pad);
     const from = { pan, tilt };
     known = { from, goesOn: false };
     return { ...begun, x, y, from };
   };
 
   const move = ({ pointerId, clientX: x, clientY: y }: PointerEvent) => {
-    // It leaves the page when somebody else clears the selection.
     if (!drag?.pad.isConnected || pointerId !== drag.finger) return;
-    const { pad, lamp, from, scrolled } = drag;
+    const { pad, lamps, from, scrolled } = drag;
     if (from) {
       const { width, height } = pad.getBoundingClientRect();
       const pan = clampNumber(from.pan + (x - drag.x) / (width - RING), 0, 1);
       const tilt = clampNumber(from.tilt + (y - drag.y) / (height - RING), 0, 1);
-      last = { pan, tilt, lamp, until: performance.now() + ANSWER_TIME };
-      send({ pan, tilt });
+      last = { pan, tilt, lamps, until: performance.now() + ANSWER_TIME };
+      send({ pan, tilt }, lamps);
+      // The desk tells no more where they point.
+      if (desk.isOvertaken()) ringOf(pad).cssText = `--pan: ${pan * 100}; --tilt: ${tilt * 100}`;
     } else if (scrolled) {
       scrolled.scrollTop += drag.y - y;
       drag.y = y;
@@ -99,6 +101,7 @@ export function servePad(page: Document, desk: Desk): void {
   const up = ({ pointerId }: PointerEvent) => {
     if (pointerId !== drag?.finger) return;
     drag.pad.classList.remove('down');
+    ringOf(drag.pad).cssText = '';
     drag = null;
   };
 
@@ -107,6 +110,8 @@ export function servePad(page: Document, desk: Desk): void {
   page.addEventListener('pointerup', up);
   page.addEventListener('pointercancel', up);
 }
+
+const ringOf = (pad: HTMLElement) => (pad.firstElementChild as HTMLElement).style;
 
 /** Where the ring stands. */
 function positionOf({ style }: HTMLElement): Aim {
