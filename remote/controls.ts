@@ -26,7 +26,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   /** The number into which this press brings the hand. */
   let entered: EventTarget | null = null;
 
-  /** The next finger works on what the first one, or a field in hand, still holds on the screen. */
+  /** The next finger works on what the first one, or an open picker, still holds on the screen. */
   const take = () => {
     if (!screen.isInHand) desk.take();
   };
@@ -51,6 +51,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
       screen.request();
     }
     screen.release('hand');
+    screen.release('picker');
   };
 
   const activate = (control: Control) => {
@@ -137,8 +138,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
 
   const input = (event: Event) => {
     begin(event);
-    // When a field leaves the page, its picker closes, and half a number is sent.
-    if (begun.has(event.target) && screen.isOfChosen) screen.hold('field', () => desk.isOvertaken());
+    // An open one closes when its field leaves the page.
+    if (begun.has(event.target) && !isWritten(event.target)) screen.hold('picker', () => desk.isOvertaken());
     const found = controlAt(event.target);
     if (!found || !('slide' in found.control)) return;
     const field = found.element as Field;
@@ -156,7 +157,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     const fixtureIds = begun.get(target);
     begun.delete(target);
     inHand.delete(target as Element);
-    screen.release('field');
+    screen.release('picker');
     const found = controlAt(target);
     if (!found || !('commit' in found.control)) return;
     const { value, checked } = found.element as Field;
@@ -197,7 +198,6 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   });
   page.addEventListener('focusout', ({ target }) => {
     begun.delete(target);
-    screen.release('field');
     if (inHand.delete(target as Element)) screen.request();
   });
   // A call comes in, the phone goes into the pocket.

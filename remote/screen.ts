@@ -55,12 +55,7 @@ export class Screen {
 
   /** A finger is at work, perhaps on an older picture than what the desk has told since. */
   get isInHand(): boolean {
-    return this.holds.has('hand') || this.holds.has('field');
-  }
-
-  /** The page goes with the lamps that are chosen. */
-  get isOfChosen(): boolean {
-    return this.choices.page === 'programmer';
+    return this.holds.has('hand') || this.holds.has('picker');
   }
 
   release(reason: string): void {
