@@ -336,8 +336,6 @@ export interface EngineContribution {
   colourMode: ColourMode;
   /** Where a fade-to-fader crossfade starts, when not from what lies below. */
   fadeFromValue?: number;
-  /** Drops every lower rank of the same attribute. */
-  blockLower?: boolean;
   /** Gives way to all that stays. */
   yields?: boolean;
   /** Neither on its way out nor a light that is off. */

@@ -95,7 +95,7 @@ export class MergeLists {
   private indexed?: readonly IndexedLayer[];
   /** Whether any look of this frame stays whole. */
   private hasCovers = false;
-  private limits: Pick<Arrangement, 'floor' | 'givers' | 'beneath'> = {};
+  private limits: Pick<Arrangement, 'givers' | 'beneath'> = {};
   private readonly mixedLabels = new MixedLabels();
   /** How much of each colour was written over its merge, 0..1. */
   private readonly written: Float64Array;
@@ -177,9 +177,7 @@ export class MergeLists {
 
   /** Where only an effect gives a colour, a lamp travels to that. */
   private leadsToEffect(slot: number, layer: PlayedLayer): boolean {
-    const { floor } = this.limits;
-    if (!(layer.bringsEffects || layer.endsEffects) || !((this.plan.flags[slot] as number) & colour)) return false;
-    return !floor || (floor[slot] as number) <= layer.rank;
+    return (layer.bringsEffects || layer.endsEffects) && ((this.plan.flags[slot] as number) & colour) !== 0;
   }
 
   private readLayer(slot: number, layer: PlayedLayer, place: number): void {

@@ -79,7 +79,6 @@ export class LayerPlayer {
         level: layer.level,
         fadesToFader,
         replaces: layer.colourMode === 'replace',
-        blocksLower: layer.blocksLower,
         covers: layer.covers === true,
         yields: layer.yields,
         travels: layer.content.kind === 'travel',
@@ -211,7 +210,6 @@ export class LayerPlayer {
         level: 1,
         fadesToFader: false,
         replaces: true,
-        blocksLower: false,
         covers: false,
         yields: false,
         travels: false,
@@ -267,7 +265,6 @@ function playsAlike(before: PlayedLayer, role: Role): boolean {
     before.raisedAt === role.raisedAt &&
     before.fadesToFader === role.fadesToFader &&
     before.replaces === role.replaces &&
-    before.blocksLower === role.blocksLower &&
     before.covers === role.covers &&
     before.yields === role.yields &&
     before.travels === role.travels &&

@@ -82,8 +82,6 @@ export interface Layer<Values> {
   falling: boolean;
   /** Where a fade-to-fader crossfade starts. */
   fadeFrom?: Values;
-  /** Lower priorities must not fill in while a list fades out. */
-  blocksLower: boolean;
   /** On its way out. Heads and colours are those of all that stays. */
   yields: boolean;
   /** The cue list whose picture this is, for its next fade. */
@@ -120,7 +118,7 @@ export interface GatheredLayers<Values> {
   cueLists: Map<string, CueListOutput<Values>>;
 }
 
-type LayerRole<Values> = Omit<Layer<Values>, 'content' | 'valueSource' | 'valueGenerator' | 'blocksLower' | 'yields'>;
+type LayerRole<Values> = Omit<Layer<Values>, 'content' | 'valueSource' | 'valueGenerator' | 'yields'>;
 
 export function gatherLayers<Values>(moment: Moment<Values>): GatheredLayers<Values> {
   const gathered = noLayers<Values>();
@@ -389,7 +387,6 @@ function add<Values>(
     content,
     valueSource,
     valueGenerator: isReferenced(content) ? 'Playback reference' : 'Cue',
-    blocksLower: isReleased,
     yields: isReleased || content.kind === 'dropped' || (content.kind === 'travel' && content.yields),
     ...role,
   };

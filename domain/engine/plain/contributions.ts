@@ -92,7 +92,6 @@ export function layerContributions(
       level: layer.level,
       faderMode: layer.faderMode,
       colourMode: layer.colourMode,
-      blockLower: layer.blocksLower,
       yields: layer.yields && attribute.group !== 'intensity',
     };
     contribution.travels = layer.content.kind === 'travel';
