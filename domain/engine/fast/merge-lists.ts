@@ -337,7 +337,6 @@ export class MergeLists {
     const own = this.kind[entry] as number;
     const kind = this.kind[other] as number;
     if (!(own & isEffect) || (this.plan.flags[slot] as number) & intensity) return false;
-    if (this.rank[other] !== this.rank[entry]) return false;
     if (!(kind & isEffect) && this.isOwn(other, entry)) return !(kind & bringsEffects);
     return (kind & leaves) !== 0 || !((kind | own) & replaces || kind & fadesToFader);
   }

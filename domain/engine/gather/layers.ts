@@ -11,7 +11,7 @@ import { priorityRank } from '../attributes';
 import { releasedList } from '../cue-list-phase';
 import { fadingState, stepFadeProgress } from '../fading-step';
 import { eitherFades, freeCueLists, playbackCue, playbackLevel, staysWhole } from '../playbacks';
-import type { CueListFade, CueListShown, Travel } from '../records';
+import type { CueListFade, CueListShown } from '../records';
 import { releaseElapsedMs, releaseRemainder } from '../release';
 import { travelled } from '../turns';
 import { type Moment, playbackCueListState } from './moment';
@@ -134,7 +134,7 @@ export function gatherLayers<Values>(moment: Moment<Values>): GatheredLayers<Val
     if (released) gatherRelease(moment, released, gathered);
     gatherLeaving(moment, cueList.id, gathered);
   }
-  for (const travel of moment.playbackState?.travels ?? []) gatherTravel(moment, travel, gathered);
+  gatherTravels(moment, gathered);
   return gathered;
 }
 
@@ -341,27 +341,28 @@ function gatherLeaving<Values>(moment: Moment<Values>, cueListId: string, gather
   add(gathered, role, content, cueList.name);
 }
 
-function gatherTravel<Values>(
-  { time }: Moment<Values>,
-  travel: Travel<Values>,
-  gathered: GatheredLayers<Values>,
-): void {
-  const role: LayerRole<Values> = {
-    level: 0,
-    rank: travel.rank,
-    // Over the presets that came with it.
-    activatedAt: travel.activatedAt + 1,
-    raisedAt: travel.activatedAt + 1,
-    faderMode: 'normal',
-    colourMode: 'replace',
-    source: '',
-    falling: false,
-    look: travel.by,
-    bringsEffects: travel.bringsEffects,
-    endsEffects: travel.endsEffects,
-  };
-  const { from, yields = false } = travel;
-  add(gathered, role, { kind: 'travel', from, yields, progress: travelled(travel, time) });
+/** They begin at what is seen, which looks of a higher priority have mixed with. So they lie over those as well. */
+function gatherTravels<Values>({ time, playbackState }: Moment<Values>, gathered: GatheredLayers<Values>): void {
+  const travels = playbackState?.travels ?? [];
+  const rank = Math.max(0, ...[...gathered.layers, ...travels].map((each) => each.rank));
+  for (const travel of travels) {
+    const role: LayerRole<Values> = {
+      level: 0,
+      rank,
+      // Over the presets that came with it.
+      activatedAt: travel.activatedAt + 1,
+      raisedAt: travel.activatedAt + 1,
+      faderMode: 'normal',
+      colourMode: 'replace',
+      source: '',
+      falling: false,
+      look: travel.by,
+      bringsEffects: travel.bringsEffects,
+      endsEffects: travel.endsEffects,
+    };
+    const { from, yields = false } = travel;
+    add(gathered, role, { kind: 'travel', from, yields, progress: travelled(travel, time) });
+  }
 }
 
 function noteCueList<Values>(

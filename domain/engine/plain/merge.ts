@@ -27,7 +27,7 @@ function inMixingOrder(entries: readonly EngineContribution[]): EngineContributi
   for (const entry of beneathCovers(entries)) {
     const isUnder = (other: EngineContribution) => {
       const { travels, leaving, colourMode, faderMode, bringsEffects } = other;
-      if (other.rank !== entry.rank || (bringsEffects && isOwn(other, entry))) return false;
+      if (bringsEffects && isOwn(other, entry)) return false;
       if (travels || leaving || (!other.isEffect && isOwn(other, entry))) return true;
       return colourMode !== 'replace' && faderMode !== 'fade-to-fader' && entry.colourMode === 'add';
     };
