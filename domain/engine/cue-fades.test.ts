@@ -447,6 +447,19 @@ describe('cue-list fades', () => {
     expect(shown).toEqual(expected);
   });
 
+  it('releases colours beneath a look of a higher priority without a leap', () => {
+    const desk = listDesk([{ dimmer: 100, red: 100 }], { fadeOut: 2 });
+    desk.change({
+      fixtures: [fixture('f1', 'rgb-spot', 1)],
+      cues: [cue(cueValues({ f1: { dimmer: 100, red: 20 } }), { id: 'above' })],
+      playbacks: [playback('above', { assignedType: 'cue', assignedId: 'above', priority: 'high' })],
+    });
+    desk.goTo('list', 0);
+    desk.after(1);
+    release(desk, 0, 2);
+    expect([0, 1, 1.1].map((pause) => Math.round(desk.after(pause).value('f1', 'red') ?? 0))).toEqual([100, 60, 20]);
+  });
+
   it('keeps the phase of an effect that tracks into the next step', () => {
     const sweep = effect('pan-sweep', ['f1'], { startedAt: 0 });
     const desk = listDesk([{ dimmer: 100 }, { dimmer: 50 }]);
