@@ -460,6 +460,27 @@ describe('cue-list fades', () => {
     expect([0, 1, 1.1].map((pause) => Math.round(desk.after(pause).value('f1', 'red') ?? 0))).toEqual([100, 60, 20]);
   });
 
+  it('lets a hand take a lamp out of a fade at once, also under a look of the highest priority', () => {
+    const desk = listDesk([{ dimmer: 100, red: 100 }], { fadeOut: 4 });
+    desk.change({
+      fixtures: [fixture('f1', 'rgb-spot', 1)],
+      cues: [
+        cue(cueValues({ f1: { dimmer: 100, red: 40 } }), { id: 'below' }),
+        cue(cueValues({ f1: { dimmer: 50 } }), { id: 'above' }),
+      ],
+      playbacks: [
+        playback('below', { assignedType: 'cue', assignedId: 'below' }),
+        playback('above', { assignedType: 'cue', assignedId: 'above', priority: 'very-high' }),
+      ],
+    });
+    desk.goTo('list', 0);
+    desk.after(1);
+    release(desk, 0, 4);
+    expect(desk.after(2).value('f1', 'red')).toBe(70);
+    desk.programmer = programmer({ f1: { red: 0 } });
+    expect(desk.after(0.1).value('f1', 'red')).toBe(0);
+  });
+
   it('keeps the phase of an effect that tracks into the next step', () => {
     const sweep = effect('pan-sweep', ['f1'], { startedAt: 0 });
     const desk = listDesk([{ dimmer: 100 }, { dimmer: 50 }]);

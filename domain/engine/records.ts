@@ -336,6 +336,8 @@ export interface EngineContribution {
   colourMode: ColourMode;
   /** Where a fade-to-fader crossfade starts, when not from what lies below. */
   fadeFromValue?: number;
+  /** A value that somebody holds in the programmer. */
+  isHand?: boolean;
   /** Gives way to all that stays. */
   yields?: boolean;
   /** Neither on its way out nor a light that is off. */

@@ -26,6 +26,7 @@ export interface PlayedLayer {
   yields: boolean;
   /** Where lit lamps travel from: what has taken its place shows through. */
   travels: boolean;
+  isHand: boolean;
   /** See `Turn`. */
   bringsEffects: boolean;
   endsEffects: boolean;
@@ -84,6 +85,12 @@ interface Cover {
 
 const staying = 1;
 const yielding = 2;
+/** Where a hand holds a value, nothing travels to it. */
+const held = 4;
+
+export function isHeld({ givers }: Pick<Arrangement, 'givers'>, slot: number): boolean {
+  return givers !== undefined && ((givers[slot] as number) & held) !== 0;
+}
 
 /** Whether a value of a layer counts at all at this moment. */
 export function takesPart(
@@ -99,7 +106,7 @@ export function takesPart(
   const flag = plan.flags[at] as number;
   if (layer.yields && !(flag & intensity) && givers && (givers[at] as number) & staying) return false;
   // A lamp travels only to something.
-  if (layer.travels) return givers !== undefined && givers[at] !== 0;
+  if (layer.travels) return givers !== undefined && givers[at] !== 0 && !isHeld({ givers }, at);
   return !layer.falling || givesLight(flag) || (flag & passing) !== 0;
 }
 
@@ -210,7 +217,7 @@ function findGivers(plan: Plan, layers: readonly PlayedLayer[]): Uint8Array | un
   const givers = new Uint8Array(plan.size);
   for (const layer of layers) {
     const { slot, to, count } = layer.sheet;
-    const kind = layer.yields ? yielding : staying;
+    const kind = (layer.yields ? yielding : staying) | (layer.isHand ? held : 0);
     for (let place = 0; place < count; place++) {
       const at = slot[place] as number;
       const isDark = (plan.flags[at] as number) & intensity && !((to[place] as number) > 0);

@@ -1,6 +1,6 @@
 import { coverOwnLevel, crossfadeShare, noColour, unseen } from '../attributes';
 import { isTakenBefore, placeBeneath } from '../playbacks';
-import { type Arrangement, isLeaving, labelOf, type PlayedLayer, takesPart, uncovered } from './arrangement';
+import { type Arrangement, isHeld, isLeaving, labelOf, type PlayedLayer, takesPart, uncovered } from './arrangement';
 import { type LabelTable, nobody } from './labels';
 import { colour, filter, intensity, type Plan } from './plan';
 import { sheetIndex } from './sheet';
@@ -177,7 +177,8 @@ export class MergeLists {
 
   /** Where only an effect gives a colour, a lamp travels to that. */
   private leadsToEffect(slot: number, layer: PlayedLayer): boolean {
-    return (layer.bringsEffects || layer.endsEffects) && ((this.plan.flags[slot] as number) & colour) !== 0;
+    if (!(layer.bringsEffects || layer.endsEffects) || !((this.plan.flags[slot] as number) & colour)) return false;
+    return !isHeld(this.limits, slot);
   }
 
   private readLayer(slot: number, layer: PlayedLayer, place: number): void {

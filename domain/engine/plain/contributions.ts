@@ -479,6 +479,7 @@ export function programmerContributions(show: Show, programmer: Programmer): Eng
         valueGenerator: value.source === 'palette' ? 'Preset' : 'Direct',
         stays: target.unit.definitions.get(key)?.group !== 'intensity' || value.value > 0,
         rank: programmerRank,
+        isHand: true,
         activatedAt: value.updatedAt,
         level: 1,
         faderMode: 'normal',
