@@ -224,17 +224,31 @@ function listItems(
     const lamps = (locationId && lampsAt.get(positionOf(locationId))) || [];
     return lamps.every(({ parentId }) => parentId === lamps[0]?.parentId) ? lamps[0]?.parentId : undefined;
   };
+  const layerOfLamp = ({ id, mvrUuid, layerId }: Fixture) => {
+    const own = layerId && layerOf(layerId);
+    if (own && layers.has(own)) return own;
+    const node = fixtureNodes.get(deterministicMvrUuid(mvrUuid ?? id));
+    return node && layerOf(node.layerId);
+  };
+  // Lamps that were patched here go where the others of their location are, or else where most lamps are.
+  const layerAt = new Map(
+    [...groupBy(show.fixtures, ({ locationId }) => locationId)].map(([id, lamps]) => [
+      id,
+      mostUsed(lamps.map(layerOfLamp)),
+    ]),
+  );
+  const usualLayer = mostUsed(show.fixtures.map(layerOfLamp)) ?? layerOf(undefined);
   const active = shownLayout(show);
   // What was patched since hangs where the stage and the sheets show it.
   const hung = active && layoutPlacements(show, active);
   const fixtures = show.fixtures.map((fixture, index): Item => {
     const uuid = deterministicMvrUuid(fixture.mvrUuid ?? fixture.id);
     const node = fixtureNodes.get(uuid);
-    const [nodeLayer, ownLayer] = [layerOf(node?.layerId), layerOf(fixture.layerId)];
-    const hasMoved = fixture.layerId !== undefined && ownLayer !== nodeLayer && layers.has(ownLayer);
+    const layer = layerOfLamp(fixture) ?? layerAt.get(fixture.locationId) ?? usualLayer;
+    const hasMoved = node !== undefined && layer !== layerOf(node.layerId);
     // What no longer hangs where the plan had it goes along when the office moves its new truss, and not the old one.
     const planned = deterministicMvrUuid(node?.positionId ?? '');
-    const isRehung = positions.has(planned) && planned !== positionOf(fixture.locationId);
+    const isRehung = !node || (positions.has(planned) && planned !== positionOf(fixture.locationId));
     const placement =
       ownValue(active?.fixtures, fixture.id) ??
       ownValue(show.visualiserLayout, fixture.id) ??
@@ -246,7 +260,7 @@ function listItems(
       node && show.mvrScene && isSameMatrix(matrix, fixtureSceneMatrix(placementAsRead(show.mvrScene, node), false));
     return {
       uuid,
-      layer: hasMoved ? ownLayer : nodeLayer,
+      layer,
       parentId: hasMoved ? undefined : isRehung ? parentAt(fixture.locationId) : node?.parentId,
       matrix: isAsRead ? node.matrix : matrix,
       carries: 'nothing',
@@ -264,6 +278,16 @@ function listItems(
       };
     });
   return [...sources, ...groups, ...objects, ...fixtures, ...others];
+}
+
+function mostUsed(layers: readonly (string | undefined)[]): string | undefined {
+  const used = [
+    ...groupBy(
+      layers.filter((layer) => layer !== undefined),
+      (layer) => layer,
+    ),
+  ];
+  return used.sort(([, one], [, other]) => other.length - one.length)[0]?.[0];
 }
 
 function writeGroup({ id, name, classId }: MvrNode, children: string): string {

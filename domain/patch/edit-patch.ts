@@ -10,7 +10,13 @@ import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { byId } from '../show/show-index';
 import { leaveGaps } from '../stage/gaps';
-import { activePlacements } from '../stage/shown-layout';
+import {
+  describeOnOtherTruss,
+  hangOnOtherTruss,
+  type PlacesOnOtherTruss,
+  placesOnOtherTruss,
+} from '../stage/other-truss';
+import { activePlacements, shownLayout } from '../stage/shown-layout';
 import { nearestPiece, placesOf, steelOfLocation } from '../stage/steel';
 import {
   ChannelMap,
@@ -92,7 +98,10 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
   }
   status ??= summariseMovedOn(movedOn);
   if (updated.size === 0) return { status };
-  status ??= describeLeftBehind(show, [...updated.values()], change);
+  const rehung = 'locationId' in change ? show.fixtures.filter(({ id }) => updated.has(id)) : [];
+  const places = placesOnOtherTruss(show, rehung, change.locationId);
+  status ??= describeLeftBehind(show, [...updated.values()], change, places);
+  status ??= describeOnOtherTruss(show, places, change.locationId);
   if (updated.size > 1) status ??= `Changed ${updated.size} fixtures`;
   const [only] = updated.values();
   return {
@@ -105,19 +114,22 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
       }
       if (moves) matchUniverses(draft);
       if ('locationId' in change) leaveGaps(draft, show.fixtures);
+      hangOnOtherTruss(draft, places);
     },
   };
 }
 
-/** A lamp of another location doesn't move by itself, and paper goes to the crew. One within a metre of its steel hangs there. */
+/** Not every lamp of another location moves by itself, and paper goes to the crew. One within a metre of its steel hangs there. */
 function describeLeftBehind(
   show: Show,
   fixtures: readonly Fixture[],
   { locationId }: FixtureChange,
+  moved: PlacesOnOtherTruss,
 ): string | undefined {
   const location = byId(show.patchLocations).get(locationId ?? '');
   if (!location) return undefined;
-  const [former, placements] = [byId(show.fixtures), activePlacements(show)];
+  const former = byId(show.fixtures);
+  const placements = { ...activePlacements(show), ...Object.fromEntries(moved.get(shownLayout(show)?.id ?? '') ?? []) };
   const steel = steelOfLocation(show, location);
   const isElsewhere = (fixture: Fixture) =>
     placesOf([fixture], placements, location).some((place) => !nearestPiece(steel, place, 1));

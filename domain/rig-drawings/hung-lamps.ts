@@ -8,7 +8,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { activePlacements } from '../stage/shown-layout';
 import { heightOverFloor, highestStand } from '../stage/stands';
-import { isRigging, lampReach, steelOfLocation, wayOnPlan } from '../stage/steel';
+import { isRigging, isSingleTube, lampReach, steelOfLocation, wayOnPlan } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 import { type Truss, trussOfLamps, waysFromTruss } from './drop-pipes';
 import { type Fronts, frontsOfLamps, type Way } from './fronts';
@@ -24,7 +24,7 @@ import {
 import { stagesOf } from './heights';
 import { type LaidLevel, layLevel } from './laid-level';
 import { bodiesOfLamps } from './lamp-bodies';
-import { type PlacedShow, placeFixtures } from './placed-fixtures';
+import { heightOfMost, type PlacedShow, placeFixtures } from './placed-fixtures';
 import { drawingFixtures } from './visibility';
 
 // Where the lamps of a position hang on it, and which are not there yet.
@@ -37,6 +37,8 @@ export interface HungLamps {
   aligned: readonly PlacedFixture[];
   /** For trusses. */
   chords: ReadonlyMap<string, TrussChord>;
+  /** It has no chords: its lamps count as hanging in the middle. */
+  isTube: boolean;
   laid: LaidLevel;
   /** Those that are not there yet. */
   elsewhere: ReadonlySet<string>;
@@ -103,7 +105,8 @@ export function placesOnChord(
   const now = chordsWherePlaced(show, ids);
   return trussesOf(show, ids).flatMap((truss) => {
     const lamps = show.fixtures.filter(({ locationId }) => locationId === truss.id);
-    const { geometry, placed, aligned } = findLamps(show, truss, lamps);
+    const { geometry, placed, aligned, isTube } = findLamps(show, truss, lamps);
+    if (isTube) return [];
     const turn = (geometry.rotation / 180) * Math.PI;
     return placed.flatMap(({ fixture: { id }, world: { x, z } }, index) => {
       const level = aligned[index]?.world;
@@ -130,14 +133,16 @@ function findLamps(
   const placed = placeFixtures(show, fixtures);
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(geometry, placed);
+  const isTruss = isTrussLayoutType(position.layoutType);
+  const isTube = isTruss && isSingleTube(steelOfLocation(show, position, heightOfMost(placed, 0)));
   const chords = new Map(
     // In front of a turned truss is not where the audience sits, and a ring has no front.
-    (isTrussLayoutType(position.layoutType) && !geometry.radius ? aligned : []).map(({ fixture, world }) => [
+    (isTruss && !geometry.radius ? aligned : []).map(({ fixture, world }) => [
       fixture.id,
-      fixtureChord(fixture, world, position, aligned),
+      isTube ? 'middle' : fixtureChord(fixture, world, position, aligned),
     ]),
   );
-  return { geometry, placed, aligned, chords, elsewhere: lampsElsewhere(show, position, geometry, placed) };
+  return { geometry, placed, aligned, chords, isTube, elsewhere: lampsElsewhere(show, position, geometry, placed) };
 }
 
 /**

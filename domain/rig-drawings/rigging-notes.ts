@@ -20,7 +20,7 @@ const stillToBePlaced = 'Still to be placed';
 export function describeHanging(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
-  { geometry, placed, laid, chords, elsewhere, waysFromTruss }: HungLamps,
+  { geometry, placed, laid, chords, isTube, elsewhere, waysFromTruss }: HungLamps,
 ): Map<string, HangingPlace> {
   const { layoutType } = position;
   const { centreX, centreZ } = geometry;
@@ -32,7 +32,7 @@ export function describeHanging(
     const measured = isStraight ? placesAlongTruss(laid.length, ways, hung) : placesAroundCentre(geometry, hung);
     const places = hung.map(({ fixture }, index) => {
       const own = [...measured.slice(index, index + 1), ...(waysFromTruss.get(fixture.id) ?? [])];
-      return [fixture.id, { chord: chords.get(fixture.id), measured: own }] as const;
+      return [fixture.id, { chord: isTube ? undefined : chords.get(fixture.id), measured: own }] as const;
     });
     return new Map([...notPlaced(elsewhere), ...places]);
   }

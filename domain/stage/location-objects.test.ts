@@ -65,6 +65,18 @@ describe('placement of a scene object', () => {
   });
 });
 
+it.each([
+  ['askew', 20, {}, 20],
+  ['turned round by hand', 200, {}, 20],
+  ['before an audience on the other side of its plan', 200, { locationId: truss.id }, -160],
+])('turns fixtures with a truss that is %s', (_, turn, planned, expected) => {
+  const matrix = turnedMatrix({ x: 0, y: 6, z: 0 }, -turn);
+  const [object] = normaliseSceneObjects([{ kind: 'truss', matrix, ...planned }]);
+  if (!object) throw new Error('no object');
+  const { rotation, rotation3D } = positionAlongSceneObject(truss, object, 0.5);
+  expect([rotation, rotation3D?.y]).toEqual([expect.closeTo(expected), expect.closeTo(expected)]);
+});
+
 it('puts fixtures held at the edge of the plan back onto the line of their location', () => {
   const matrix = identityMatrix();
   matrix[12] = -12;

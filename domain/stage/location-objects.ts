@@ -26,7 +26,7 @@ import {
   stagePositionFrom2D,
 } from './placement';
 import { shownLayout } from './shown-layout';
-import { isSteel } from './steel';
+import { isSteel, narrowestTruss } from './steel';
 import {
   defaultTrimHeight,
   hangingDepthOffset,
@@ -97,7 +97,7 @@ export function placeLocation(location: PatchLocation, { x, y, rotation }: Scene
 }
 
 /**
- * Where a fixture hangs at a fraction (0..1) of the object's width: level and unturned, however the object stands, and
+ * Where a fixture hangs at a fraction (0..1) of the object's width: level, turned with it as clamps turn it, and
  * under a truss whose model has its origin in the middle of its height.
  */
 export function positionAlongSceneObject(
@@ -108,18 +108,25 @@ export function positionAlongSceneObject(
 ): VisualiserLayoutPosition {
   const length = positive(object.dimensions?.width) ?? Math.max(0.01, location.lengthMeters || 1);
   const along = Math.min(1, Math.max(0, fraction)) - 0.5;
-  const depth = isTrussLayoutType(location.layoutType) ? hangingDepthOffset(trussChord) : 0;
   const scale = Math.hypot(...object.matrix.slice(4, 7));
-  const underside = isSteel(object) ? sceneObjectLocalBounds(object).min.y * scale : 0;
-  const point = transformPoint(linkedFrame(object).matrix, { x: along * length, y: underside, z: depth });
+  const { min, max } = sceneObjectLocalBounds(object);
+  const underside = isSteel(object) ? min.y * scale : 0;
+  const isTube = Math.min(max.x - min.x, max.z - min.z) * scale < narrowestTruss;
+  const depth = isTrussLayoutType(location.layoutType) && !isTube ? hangingDepthOffset(trussChord) : 0;
+  const frame = linkedFrame(object);
+  const point = transformPoint(frame.matrix, { x: along * length, y: underside, z: depth });
+  const { rotation: turn } = sceneObjectPlacement(frame);
+  // Only trusses of a plan have their fronts to the audience for sure.
+  const isFromFront = object.locationId === location.id || Math.abs(turn) <= 90;
+  const rotation = isFromFront ? turn : normaliseDegrees(turn + 180);
   return {
     ...layoutPositionFrom3D(point),
-    rotation: 0,
+    rotation,
     elevation: point.y,
     rotationX: 0,
     rotationZ: 0,
     position3D: point,
-    rotation3D: { x: 0, y: 0, z: 0 },
+    rotation3D: { x: 0, y: rotation, z: 0 },
   };
 }
 

@@ -367,6 +367,20 @@ export function endsOfSteel(steel: readonly [SceneObject, ...SceneObject[]]): [S
   return start.low.x <= end.low.x ? [start, end] : [end, start];
 }
 
+/** Metres. Nothing that is narrower has a front and a rear chord. */
+export const narrowestTruss = 0.15;
+
+/** Seen from above: lamps hang under it, and not on one of its sides. */
+export function isSingleTube([piece, ...others]: readonly SceneObject[]): boolean {
+  if (!piece) return false;
+  const steel = [piece, ...others] as const;
+  const [{ low: start }, { low: end }] = endsOfSteel(steel);
+  const [across, deep] = [end.x - start.x, end.z - start.z];
+  const length = Math.hypot(across, deep) || 1;
+  const asides = steel.flatMap(sceneObjectCorners).map(({ x, z }) => (z * across - x * deep) / length);
+  return Math.max(...asides) - Math.min(...asides) < narrowestTruss;
+}
+
 /** Of its underside. */
 export function middleOfSteel(steel: readonly [SceneObject, ...SceneObject[]]): Vector3 {
   const [start, end] = endsOfSteel(steel);

@@ -3,7 +3,7 @@ import { prepareMvrFixtureTypes } from '../../../domain/mvr/fixture-types';
 import { importMvrFile } from '../../../domain/mvr/read';
 import { at, model, testFixtureType, testLayer, testMvr } from '../../../domain/mvr/test-rig';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
-import type { Fixture } from '../../../domain/records/patch';
+import type { Fixture, PatchLocation } from '../../../domain/records/patch';
 import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
 import { buildPositionSheet } from '../../../domain/rig-drawings/position-plan';
 import { buildWholeRigPlanSheet } from '../../../domain/rig-drawings/whole-rig';
@@ -15,8 +15,10 @@ import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioni
 import { activePlacements } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, createTestPage, editShow } from '../../app/testing';
+import { updateFixtures } from '../patch/fixtures';
 import { updatePatchLocation } from '../patch/locations';
 import { changeRigPositionType, renameRigPosition, resizeRigPosition } from '../rig-drawings/positions';
+import { updateFixtureTransforms } from '../visualiser/fixtures';
 import { selectSceneObjects } from '../visualiser/selection';
 import { editSelectedSceneObjects, setSceneObjectKind } from './edit';
 import { exportMvrPackage } from './export-mvr';
@@ -437,4 +439,69 @@ it('takes a boom in pieces as one with its lamps, wherever somebody or the next 
   const places = Object.values(activePlacements(app.show.getState().show)).map((place) => fixturePosition3D(place));
   const thirds = [7 / 3, 11 / 3].map((y) => ({ x: expect.closeTo(-3), y: expect.closeTo(y), z: expect.closeTo(0) }));
   expect(places).toEqual(thirds);
+});
+
+it('hangs lamps from another pipe as they hung from their old truss, and says so on its sheet', async () => {
+  const app = createTestApp();
+  const askew = '{0.9397,0.342,0}{-0.342,0.9397,0}{0,0,1}';
+  const steel = (name: string, place: string, width: number) =>
+    `<Truss uuid="${name}" name="${name}">${place}<Geometries>${model('truss.glb', at(0, 0, 0, `{12,0,0}{0,${width},0}{0,0,${width}}`))}</Geometries><Position>${name}</Position></Truss>`;
+  const lamp = (name: string, x: number, y: number, z: number, position: string) =>
+    `<Fixture uuid="${name}" name="${name}">${at(x, y, z)}<Position>${position}</Position></Fixture>`;
+  const things = [
+    ...[steel('Box', at(0, 0, 5350), 0.3), steel('Tube', at(0, 3000, 6000), 0.05)],
+    steel('Askew', at(0, 6000, 7200, askew), 0.05),
+    ...[lamp('a', -1000, -150, 5250, 'Box'), lamp('b', 2000, 150, 5250, 'Box'), lamp('c', 4000, 150, 5250, 'Box')],
+    lamp('own', -1000, 3000, 5900, 'Tube'),
+  ];
+  const aux = ['Box', 'Tube', 'Askew'].map((name) => `<Position uuid="${name}" name="${name}"/>`).join('');
+  const plan = testMvr({ aux, layers: testLayer(things.join('')) });
+  await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  app.clock.advance(5000);
+  const showNow = () => app.show.getState().show;
+  const [box = '', tube = '', other = ''] = showNow().patchLocations.map(({ id }) => id);
+  const [a = '', b = '', c = '', own = ''] = showNow().fixtures.map(({ id }) => id);
+  const placeOf = (id: string) => {
+    const placement = activePlacements(showNow())[id] as VisualiserLayoutPosition;
+    const { x, y, z } = fixturePosition3D(placement);
+    const turn = Math.round(placement.rotation);
+    return [
+      ...[x, y, z].map((metres) => Math.round(metres * 1000) / 1000),
+      turn,
+      byId(showNow().fixtures).get(id)?.trussChord,
+    ];
+  };
+  const sheetOf = (id: string) =>
+    buildPositionSheet(showNow(), byId(showNow().patchLocations).get(id) as PatchLocation).svg;
+  expect(placeOf(a)).toEqual([-1, 5.25, 0.15, 0, 'front']);
+
+  // 10 cm under both, and beside the lamp that hangs there already.
+  updateFixtureTransforms(app, [{ id: a, locationId: tube }]);
+  expect(app.status.store.getState().text).toBe('Fixture 1 hangs on Tube now');
+  expect(placeOf(a)).toEqual([-0.5, 5.9, -3, 0, 'middle']);
+  expect(sheetOf(tube)).toContain('at 5.50 m');
+  expect(sheetOf(tube)).not.toMatch(/chord|below truss|Still to be placed/);
+  expect(sheetOf(box)).toContain('Rear chord');
+  // A tube has no sides.
+  app.clock.advance(5000);
+  updateFixtures(app, [own, b], { trussChord: 'front' });
+  expect([placeOf(own), placeOf(b)]).toEqual([
+    [-1, 5.9, -3, 0, 'middle'],
+    [2, 5.25, 0.15, 0, 'front'],
+  ]);
+
+  app.clock.advance(5000);
+  updateFixtures(app, [b, c], { locationId: other });
+  expect(app.status.store.getState().text).toBe('2 fixtures hang on Askew now');
+  const turned = [
+    [2, 7.1, -6.728, -20, 'middle'],
+    [4, 7.1, -7.456, -20, 'middle'],
+  ];
+  expect([placeOf(b), placeOf(c)]).toEqual(turned);
+  undoShow(app);
+  expect(placeOf(b)).toEqual([2, 5.25, 0.15, 0, 'front']);
+  // Somebody takes it there first, as far as the plan goes.
+  updateFixtureTransforms(app, [{ id: b, worldPosition: { x: 2, z: -6.728 } }]);
+  updateFixtureTransforms(app, [{ id: b, locationId: other }]);
+  expect(placeOf(b)).toEqual(turned[0]);
 });

@@ -13,6 +13,7 @@ import {
 } from '../../../domain/stage/fixture-transform';
 import { leaveGaps } from '../../../domain/stage/gaps';
 import { mirrorActiveLayout } from '../../../domain/stage/location-objects';
+import { describeOnOtherTruss, hangOnOtherTruss, placesOnOtherTruss } from '../../../domain/stage/other-truss';
 import type { DistributionMode } from '../../../domain/stage/positioning';
 import { shownLayout } from '../../../domain/stage/shown-layout';
 import { normaliseHangingPosition } from '../../../domain/stage/trusses';
@@ -43,6 +44,9 @@ export function updateFixtureTransforms(
     return move ? [{ id, ...move }] : [];
   });
   const place = placing(show, moves, layoutId);
+  const { locationId, trussChord } = first;
+  const rehung = locationId === undefined ? [] : known.flatMap(({ id }) => fixtures.get(id) ?? []);
+  const places = placesOnOtherTruss(show, rehung, locationId);
   const label = classificationLabel(first);
   const change = (draft: Show) => {
     if (label) {
@@ -53,9 +57,9 @@ export function updateFixtureTransforms(
       }
       leaveGaps(draft, show.fixtures);
     }
+    hangOnOtherTruss(draft, places);
     place?.(draft);
   };
-  const { locationId, trussChord } = first;
   const isRehung = locationId !== undefined || trussChord !== undefined;
   const ids = new Set(known.map(({ id }) => id));
   const chord = trussChord === undefined ? undefined : normaliseHangingPosition(trussChord);
@@ -67,8 +71,9 @@ export function updateFixtureTransforms(
   updateShow(app, changeAll, label ?? 'Move fixtures in visualiser');
   const number = fixtures.get(first.id)?.fixtureNumber;
   const updated = known.length === 1 ? `fixture ${number} transform` : `${known.length} fixture transforms`;
+  const done = describeOnOtherTruss(show, places, locationId) ?? `Updated ${updated}`;
   const madeRoom = describeMadeRoom(show, app.show.getState().show);
-  app.status.say([madeRoom, `Updated ${updated}`].filter(Boolean).join('. '));
+  app.status.say([madeRoom, done].filter(Boolean).join('. '));
 }
 
 /** Hangs the fixtures of a location evenly along it. */

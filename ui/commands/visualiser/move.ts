@@ -121,9 +121,12 @@ export function placing(
 export function rehanging(show: Show, ids: ReadonlySet<string>, chord?: TrussChord): (draft: Show) => void {
   const placements = shownLayout(show)?.fixtures ?? {};
   const placed = new Set([...ids].filter((id) => Object.hasOwn(placements, id)));
-  if (chord) return placing(show, placesOnChord(show, placed, chord)) ?? (() => {});
+  const moves = chord ? placesOnChord(show, placed, chord) : [];
+  const place = placing(show, moves);
+  for (const { id } of moves) placed.delete(id);
   const chords = chordsWherePlaced(show, placed);
   return (draft) => {
+    place?.(draft);
     for (const [index, { id, trussChord }] of show.fixtures.entries()) {
       const [fixture, now] = [draft.fixtures[index], chords.get(id)];
       if (fixture?.id === id && now && now !== trussChord) fixture.trussChord = now;
