@@ -10,12 +10,7 @@ import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { byId } from '../show/show-index';
 import { leaveGaps } from '../stage/gaps';
-import {
-  describeOnOtherTruss,
-  hangOnOtherTruss,
-  type PlacesOnOtherTruss,
-  placesOnOtherTruss,
-} from '../stage/other-truss';
+import { describeOnOtherTruss, hangOnOtherTruss, placesOnOtherTruss } from '../stage/other-truss';
 import { activePlacements, shownLayout } from '../stage/shown-layout';
 import { nearestPiece, placesOf, steelOfLocation } from '../stage/steel';
 import {
@@ -100,7 +95,8 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
   if (updated.size === 0) return { status };
   const rehung = 'locationId' in change ? show.fixtures.filter(({ id }) => updated.has(id)) : [];
   const places = placesOnOtherTruss(show, rehung, change.locationId);
-  status ??= describeLeftBehind(show, [...updated.values()], change, places);
+  const moved = new Set(places.get(shownLayout(show)?.id ?? '')?.keys());
+  status ??= describeLeftBehind(show, [...updated.values()], change, moved);
   status ??= describeOnOtherTruss(show, places, change.locationId);
   if (updated.size > 1) status ??= `Changed ${updated.size} fixtures`;
   const [only] = updated.values();
@@ -124,16 +120,17 @@ function describeLeftBehind(
   show: Show,
   fixtures: readonly Fixture[],
   { locationId }: FixtureChange,
-  moved: PlacesOnOtherTruss,
+  moved: ReadonlySet<string>,
 ): string | undefined {
   const location = byId(show.patchLocations).get(locationId ?? '');
   if (!location) return undefined;
-  const former = byId(show.fixtures);
-  const placements = { ...activePlacements(show), ...Object.fromEntries(moved.get(shownLayout(show)?.id ?? '') ?? []) };
+  const [former, placements] = [byId(show.fixtures), activePlacements(show)];
   const steel = steelOfLocation(show, location);
   const isElsewhere = (fixture: Fixture) =>
     placesOf([fixture], placements, location).some((place) => !nearestPiece(steel, place, 1));
-  const left = fixtures.filter((fixture) => former.get(fixture.id)?.locationId !== locationId && isElsewhere(fixture));
+  const left = fixtures.filter(
+    (fixture) => former.get(fixture.id)?.locationId !== locationId && !moved.has(fixture.id) && isElsewhere(fixture),
+  );
   const [first] = left;
   if (!first) return undefined;
   const [who, them] =

@@ -11,7 +11,7 @@ import { mirrorActiveLayout, turnedBy } from './location-objects';
 import { fixturePosition3D, fixtureRotation3D, movePlacement, normaliseDegrees, planFacing } from './placement';
 import { placesAlong, wayAlong } from './positioning';
 import { shownLayout } from './shown-layout';
-import { isSingleTube, lampReach, placesOf, steelOfLocation } from './steel';
+import { isSingleTube, lampReach, narrowestTruss, placesOf, steelOfLocation } from './steel';
 
 type Placements = ReadonlyMap<string, VisualiserLayoutPosition>;
 
@@ -79,7 +79,15 @@ function placesIn(
   const taken = placedAt(location);
   const next = lineOf(show, location, taken);
   if (!next) return new Map();
-  const isTube = isSingleTube(steelOfLocation(show, location, next.middle.y));
+  const steel = steelOfLocation(show, location, next.middle.y);
+  // Where a plan has no steel its lamps tell.
+  const isTube =
+    steel.length > 0
+      ? isSingleTube(steel)
+      : taken.every((lamp) => {
+          const { depth, distance } = placeOn(next, lamp);
+          return distance > lampReach || Math.abs(depth) < narrowestTruss / 2;
+        });
   const places = new Map<string, VisualiserLayoutPosition>();
   for (const [id, lamps] of groupBy(movers, ({ locationId }) => locationId)) {
     const old = byId(show.patchLocations).get(id ?? '');
