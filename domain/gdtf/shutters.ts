@@ -36,6 +36,18 @@ export function openShutter(attribute: Attribute, value: number): number {
   return places.find(({ stands }) => stands === 'open')?.value ?? attribute.highlightValue ?? value;
 }
 
+/**
+ * Where the shutter of another lamp is open or closed like this one: at home, if it can. Nothing where this one flashes, and
+ * no laser that rests behind its shutter comes out.
+ */
+export function sameShutter(own: Attribute, value: number, other: Attribute): number | undefined {
+  const stands = placeAt(placesOf(own), value)?.stands;
+  if (!stands) return undefined;
+  const places = placesOf(other);
+  if (placeAt(places, other.homeValue)?.stands === stands) return other.homeValue;
+  return stands === 'closed' ? places.find((place) => place.stands === stands)?.value : undefined;
+}
+
 /** Where Reset brings an attribute. A shutter that the desk keeps open at home must not put the lamp out. */
 export const resetValue = (attribute: Attribute): number =>
   isShutter(attribute) ? attribute.homeValue : attribute.defaultValue;

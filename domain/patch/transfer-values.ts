@@ -3,6 +3,8 @@ import { hashText } from '../core/hash';
 import { copyRecord, createRecord, groupBy, ownValue } from '../core/maps';
 import { clampPercent } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
+import { isColourMixKey } from '../fixtures/attributes';
+import { lampCells, laserCells } from '../fixtures/lasers';
 import type { Cue, CueValues } from '../records/cues';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
@@ -11,6 +13,7 @@ import type { Show } from '../records/show';
 import { baseFixtureId, byId } from '../show/show-index';
 import { allCellTargetIds } from './attribute-targets';
 import { createValueConversion, type StoredValue } from './value-conversion';
+import { createCover } from './wheel-colours';
 
 // What was recorded for some fixtures (the sources) goes on to others (the targets): the replacements of an exchange,
 // the originals that come back, or copies. Lists of different length are spread over each other.
@@ -38,18 +41,23 @@ export function cellTargetOn(
   replacement: TargetFixture,
   types: ReadonlyMap<string, Personality>,
 ): string {
-  if (target === source.id) return replacement.id;
-  const from = types.get(source.personalityId)?.segments ?? [];
-  const to = types.get(replacement.personalityId)?.segments ?? [];
-  const place = from.findIndex((segment) => target === `${source.id}.${segment.id}`);
-  const cell = place < 0 ? undefined : (to[place] ?? to.at(-1));
-  return cell ? `${replacement.id}.${cell.id}` : replacement.id;
+  const [from, to] = [source, replacement].map(({ personalityId }) => types.get(personalityId));
+  if (target === source.id || !from || !to) return replacement.id;
+  // A laser beside the lamp is none of its cells.
+  for (const cellsOf of [lampCells, laserCells]) {
+    const place = cellsOf(from).findIndex((segment) => target === `${source.id}.${segment.id}`);
+    const cell = place < 0 ? undefined : (cellsOf(to)[place] ?? cellsOf(to).at(-1));
+    if (cell) return `${replacement.id}.${cell.id}`;
+  }
+  return replacement.id;
 }
 
 /** The cell of the replacement that stands for the last one of the original, and those beyond, which do the same. */
 function cellsFromLast(source: TargetFixture, replacement: TargetFixture, types: ReadonlyMap<string, Personality>) {
-  const from = types.get(source.personalityId)?.segments ?? [];
-  const to = types.get(replacement.personalityId)?.segments ?? [];
+  const [from = [], to = []] = [source, replacement].map(({ personalityId }) => {
+    const type = types.get(personalityId);
+    return type && lampCells(type);
+  });
   return from.length > 0 ? to.slice(from.length - 1).map(({ id }) => `${replacement.id}.${id}`) : [];
 }
 
@@ -113,7 +121,7 @@ export function createValueTransfer(
     if (routes.length === 0 || entries.size === 0) return undefined;
     const left = [...entries.keys()].filter((id) => targetIds.has(id) || !keepSources);
     const added = new Map<string, Record<string, T>>();
-    for (const { source, replacement, convert, spread } of routes) {
+    for (const { source, replacement, convert, spread, cover, forAll = [] } of routes) {
       const own = entries.get(source.id) ?? [];
       if (own.length > 1 && !types.get(replacement.personalityId)?.segments?.length) {
         added.set(replacement.id, convert(joinParts(values, own, source.id)));
@@ -123,10 +131,17 @@ export function createValueTransfer(
       const parts = whole && spread(convert(whole));
       // First, so that what the cells have of their own replaces it.
       for (const [suffix, part] of parts ?? []) if (suffix) added.set(replacement.id + suffix, part);
+      const covering = cover?.(ownValue(values, source.id) ?? {});
+      const convertCell = (part: Record<string, T>) => {
+        if (!covering) return convert(part);
+        const converted = copyRecord(convert({ ...covering, ...part }));
+        for (const key in covering) if (!ownValue(part, key)) delete converted[key];
+        return converted;
+      };
       const dimmedCells = new Set<string>();
       for (const target of own) {
         const to = cellTargetOn(target, source, replacement, types);
-        const converted = parts && target === source.id ? parts.get('') : convert(values[target] ?? {});
+        const converted = parts && target === source.id ? parts.get('') : convertCell(values[target] ?? {});
         if (!converted) continue;
         const other = added.get(to);
         added.set(to, other ? Object.assign(copyRecord(other), converted) : converted);
@@ -146,6 +161,11 @@ export function createValueTransfer(
         const cells = own.filter((target) => target !== source.id && values[target]?.dimmer);
         const places = new Set(cells.map((cell) => cellTargetOn(cell, source, replacement, types)));
         dimCells(added, places, (value) => (value * former.value) / 100);
+      }
+      if (forAll.length > 0 && own.some((target) => target !== source.id)) {
+        const joined = convert(joinParts(values, own, source.id));
+        const shared = forAll.flatMap((key) => (joined[key] ? [[key, joined[key]] as const] : []));
+        added.set(replacement.id, Object.assign(copyRecord(added.get(replacement.id)), createRecord(shared)));
       }
       const [last, ...further] = cellsFromLast(source, replacement, types);
       const ofLast = last && added.get(last);
@@ -179,6 +199,10 @@ interface Conversion {
   convert: ReturnType<typeof createValueConversion>;
   /** For what was set on the whole lamp. Absent where all of it stays there. */
   spread?: ReturnType<typeof createSpread>;
+  /** What stands over the colours of all cells. */
+  cover?: ReturnType<typeof createCover>;
+  /** What the new lamp has but once, for all that its cells show. */
+  forAll?: readonly string[];
 }
 
 function rememberConversions(types: ReadonlyMap<string, Personality>) {
@@ -193,10 +217,25 @@ function rememberConversions(types: ReadonlyMap<string, Personality>) {
     const conversion = fromHere.get(to) ?? {
       convert: createValueConversion(from, to),
       spread: to.segments?.length ? createSpread(from, to) : undefined,
+      cover: createCover(from),
+      forAll: keysForAll(from, to),
     };
     fromHere.set(to, conversion);
     return conversion;
   };
+}
+
+/** Attributes that cells of the former lamp had, or that make the colour which these made. */
+function keysForAll(from: Personality, to: Personality): string[] {
+  const [before, after] = [from, to].map(
+    ({ segments = [] }) => new Set(segments.flatMap(({ attributes }) => attributes.map(({ key }) => key))),
+  ) as [Set<string>, Set<string>];
+  if (before.size === 0 || after.size === 0) return [];
+  const joinsColours = [...before].some(isColourMixKey) && ![...after].some(isColourMixKey);
+  const isForAll = ({ key, group }: Attribute) => before.has(key) || (joinsColours && group === 'colour');
+  return to.attributes
+    .filter((own) => own.key !== 'dimmer' && !after.has(own.key) && isForAll(own))
+    .map(({ key }) => key);
 }
 
 /**

@@ -215,6 +215,78 @@ it('keep their colour on lamps with hue and saturation, a white of their own or 
   expect(convert(type('', wheel), { 'Color 1': 20 }, ready)).toMatchObject({ 'Color Macro': 50 });
 });
 
+it('keep the colour of a wheel on lamps that also mix their colours', () => {
+  const wheel = (key: string, ...slots: [string, string?][]) => {
+    const presets = slots.map(([label, hex], index) => ({
+      label,
+      value: 20 * index,
+      ...(hex && { colour: { x: 0, y: 0, luminance: 0, hex } }),
+    }));
+    return testAttribute(`${key}:colour`, 1, { presets });
+  };
+  const lamp = (keys: string, ...wheels: Attribute[]) => {
+    const { attributes } = testPersonality('', keys);
+    return testPersonality(keys, '', { attributes: [...attributes, ...wheels] });
+  };
+  const spot = lamp('cyan magenta yellow', wheel('Color 1', ['Open', '#ffffff'], ['Deep Red', '#890000'], ['Spin']));
+  const beam = lamp(
+    '',
+    wheel('Color 2', ['Open', '#ffffff'], ['Congo', '#4300e4'], ['Dark', '#600000'], ['Red', '#c90000'], ['Spin']),
+  );
+  const give = (to: Personality, value: number, yellow = 0) => {
+    const mix = { cyan: { value: 0 }, magenta: { value: 0 }, yellow: { value: yellow } };
+    const { cyan, ...given } = createValueConversion(spot, to)({ ...mix, 'Color 1': { value } });
+    return Object.fromEntries(Object.entries(given).map(([key, own]) => [key, own.value]));
+  };
+  expect(give(rgb, 20)).toMatchObject({ red: 100, green: 0, blue: 0 });
+  expect(give(beam, 20)).toMatchObject({ 'Color 2': 60 });
+  expect(give(beam, 40)).toMatchObject({ 'Color 2': 80 });
+  const otherMode = lamp('cyan magenta yellow dimmer', ...spot.attributes.slice(3));
+  expect(give(otherMode, 20, 50)).toEqual({ magenta: 0, yellow: 50, 'Color 1': 20 });
+  // As somebody typed it: a hair below the value of the slot, and the same on the wire.
+  expect(createValueConversion(beam, rgb)({ 'Color 2': { value: 59.9 } })).toMatchObject({ red: { value: 100 } });
+});
+
+it('open and close shutters that call it otherwise, also those of cells', () => {
+  const shutter = (homeValue: number, ...labels: string[]) => {
+    const channelSets = labels.map((label, index) => ({ label, value: 50 * index, dmxFrom: 128 * index, dmxTo: 255 }));
+    const gdtf = { attributeName: 'Shutter1', channelSets };
+    return [testAttribute('shutter:beam', 1, { homeValue, presets: channelSets, gdtf })];
+  };
+  const spot = testPersonality('spot', '', { attributes: shutter(50, 'Off', 'Open') });
+  const cells = [{ id: 'c1', name: '', attributes: shutter(0, 'Shutter open', 'Blackout') }];
+  const convert = createValueConversion(spot, testPersonality('strip', '', { segments: cells }));
+  expect([0, 50, 70].map((value) => convert({ shutter: { value } }).shutter?.value)).toEqual([50, 0, 0]);
+});
+
+it('keep what cells show where the new lamp mixes for all of them, and the ready colour over all cells', () => {
+  const presets = ['#ffffff', '#0000ff'].map((hex, index) => ({
+    label: index === 0 ? 'No function' : 'Blue',
+    value: 50 * index,
+    colour: { x: 0, y: 0, luminance: 0, hex },
+  }));
+  const celled = (id: string, whole: Attribute[], keys: string) => {
+    const segments = [{ id: 'c1', name: '', attributes: testPersonality('', keys).attributes }];
+    return testPersonality(id, '', { attributes: whole, segments });
+  };
+  const wash = celled('wash', [testAttribute('Color 1:colour', 9, { presets })], 'red green blue');
+  const profile = celled('profile', cmy.attributes.slice(1), 'dimmer');
+  const strip = celled('strip', [], 'red green blue');
+  const give = (to: string, values: CueValues) => {
+    const [sources, targets] = [[{ id: 'a', personalityId: 'wash' }], [{ id: 'b', personalityId: to }]];
+    return changedValues(values, createValueTransfer(sources, targets, [wash, profile, strip], false));
+  };
+  const mix = (red: number, green: number, blue: number) => ({
+    red: { value: red },
+    green: { value: green },
+    blue: { value: blue },
+  });
+  const filters = { cyan: { value: 0 }, magenta: { value: 100 }, yellow: { value: 100 } };
+  expect(give('profile', { 'a.c1': mix(100, 0, 0) }).b).toMatchObject(filters);
+  const covered = { a: { 'Color 1': { value: 50 } }, 'a.c1': mix(100, 100, 100) };
+  expect(give('strip', covered)['b.c1']).toEqual(mix(0, 0, 100));
+});
+
 it('dim a lamp once and light it whole, where only the cells of the former one had dimmers', () => {
   const cells = (count: number, keys: string) =>
     Array.from({ length: count }, (_, index) => ({

@@ -1,8 +1,10 @@
 import { createRecord, ownValue } from '../core/maps';
 import { clampPercent } from '../core/numbers';
-import { findAttributeByKey, rgbKeys } from '../fixtures/attributes';
-import type { CelledType } from '../records/fixture-types';
+import { rgbKeys } from '../fixtures/attributes';
+import { allPersonalityAttributes } from '../fixtures/fixture-units';
+import type { Attribute, CelledType } from '../records/fixture-types';
 import { mapPersonalityAttributes } from './attribute-mapping';
+import { findPersonalityAttribute } from './attribute-targets';
 import { createPresetConversion } from './preset-conversion';
 import { createColourConversion } from './wheel-colours';
 
@@ -15,16 +17,34 @@ type ValuesByKey<T> = Record<string, T>;
 
 /** Converts the values of one type for another. The old keys stay, for the way back. What stays as it is isn't copied. */
 export function createValueConversion(source: CelledType, target: CelledType) {
-  const steps = mapPersonalityAttributes(source, target).mappings.map(({ sourceKey, targetKey, reason }) => ({
-    sourceKey,
-    targetKey,
-    convert:
+  const rename = createRenaming(source, target);
+  const convertColour = createColourConversion(source, target, rename);
+  return <T extends StoredValue>(values: Readonly<ValuesByKey<T>>): Readonly<ValuesByKey<T>> => {
+    const named = rename(values);
+    const colour = convertColour(values);
+    if (!colour) return named;
+    const converted = named === values ? growingCopy(values) : (named as ValuesByKey<T>);
+    for (const [key, value] of colour.levels) converted[key] = { ...(values[colour.from] as T), value };
+    return converted;
+  };
+}
+
+/** Goes by what attributes and their places are called. */
+function createRenaming(source: CelledType, target: CelledType) {
+  const { mappings } = mapPersonalityAttributes(source, target);
+  const mapped = new Set(mappings.flatMap(({ sourceKey, targetKey }) => [sourceKey, targetKey]));
+  const isOfBoth = ({ key }: Attribute) => !mapped.has(key) && findPersonalityAttribute(target, key) !== undefined;
+  const ofCells = allPersonalityAttributes(source).filter(isOfBoth);
+  const kept = ofCells.map(({ key }) => ({ sourceKey: key, targetKey: key, reason: 'key' }));
+  const steps = [...mappings, ...kept].map(({ sourceKey, targetKey, reason }) => {
+    const [from, to] = [findPersonalityAttribute(source, sourceKey), findPersonalityAttribute(target, targetKey)];
+    const convert =
       reason === 'colour-model'
         ? (value: number, white: number) => 100 - clampPercent(value + (rgbKeys.includes(sourceKey) ? white : 0))
-        : createPresetConversion(findAttributeByKey(source, sourceKey), findAttributeByKey(target, targetKey)),
-  }));
-  const convertColour = createColourConversion(source, target);
-  return <T extends StoredValue>(values: Readonly<ValuesByKey<T>>): ValuesByKey<T> => {
+        : createPresetConversion(from, to);
+    return { sourceKey, targetKey, convert };
+  });
+  return <T extends StoredValue>(values: Readonly<ValuesByKey<T>>): Readonly<ValuesByKey<T>> => {
     let converted: ValuesByKey<T> | undefined;
     for (const { sourceKey, targetKey, convert } of steps) {
       const entry = ownValue(values, sourceKey);
@@ -33,11 +53,6 @@ export function createValueConversion(source: CelledType, target: CelledType) {
       if (sourceKey === targetKey && value === entry.value) continue;
       converted ??= growingCopy(values);
       converted[targetKey] = value === entry.value ? entry : { ...entry, value };
-    }
-    const colour = convertColour(values);
-    if (colour) {
-      converted ??= growingCopy(values);
-      for (const [key, value] of colour.levels) converted[key] = { ...(values[colour.from] as T), value };
     }
     return converted ?? values;
   };

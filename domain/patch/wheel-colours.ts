@@ -1,15 +1,26 @@
 import { cmyToRgbPercent, filterOfLight, hexToRgbPercent, type RgbPercent } from '../core/colour';
-import { ownValue } from '../core/maps';
+import { createRecord, ownValue } from '../core/maps';
 import { cmyKeys, isColourMixKey, isRgbKey, isSubtractiveKey, rgbKeys } from '../fixtures/attributes';
-import { chosenPresetValue } from '../fixtures/channel-functions';
+import { chosenPresetValue, dmxMaximumValue } from '../fixtures/channel-functions';
 import { isColourWheel, letsMixThrough, openColourWheels } from '../fixtures/colour-wheels';
 import { findHueMix, type HueMix, hueMixColour, hueMixValue } from '../fixtures/hue';
+import { percentToDmx } from '../gdtf/channels';
 import type { Attribute, CelledType } from '../records/fixture-types';
 
 interface Wheel {
   attribute: Attribute;
   /** In the order in which they begin. */
-  slots: { value: number; colour: RgbPercent }[];
+  slots: Slot[];
+}
+
+interface Slot {
+  value: number;
+  /** Raw, as lamps compare it. */
+  from: number;
+  /** At full. Nothing where the wheel turns, or where its file doesn't say. */
+  colour: RgbPercent | undefined;
+  /** How much of the light gets through. */
+  brightness: number;
 }
 
 type Values = Readonly<Record<string, { value: number }>>;
@@ -22,22 +33,74 @@ interface ConvertedColour {
 
 type Conversion = (values: Values) => ConvertedColour | undefined;
 
-/** Shows a colour on a lamp that makes its colours in another way: by mixing, by hue or by wheels. White stays white. */
-export function createColourConversion(source: CelledType, target: CelledType): Conversion {
+/**
+ * Shows a colour on a lamp that makes its colours in another way: by mixing, by hue or by wheels. White stays white. `rename`
+ * gives the values that the new lamp has by the names of its attributes and their places.
+ */
+export function createColourConversion(
+  source: CelledType,
+  target: CelledType,
+  rename: (values: Values) => Values,
+): Conversion {
+  const convert = createMixConversion(source, target);
+  const wheels = isMixing(source) ? findWheels(source).filter(({ attribute }) => isColourWheel(attribute)) : [];
+  const newWheels = findWheels(target);
+  const mixes = isMixing(target);
+  // Another mode of the lamp, as a rule.
+  const hasSame = (wheel: Wheel) =>
+    wheel.slots.every(({ value, colour }) => {
+      const named = rename({ [wheel.attribute.key]: { value } });
+      const there = newWheels.filter(({ attribute }) => ownValue(named, attribute.key));
+      const found = there.length > 0 ? colourBehind(there, named) : undefined;
+      return !colour || (found !== undefined && distance(found, colour) < 10);
+    });
+  if (wheels.length === 0 || (mixes && wheels.every(hasSame))) return convert;
+  const readMix = createReading(source, findHues(source));
+  const isFiltering = findMixingKeys(source).some(isSubtractiveKey);
+  const show = createShow(target, findMixingKeys(target), findHues(target));
+  const open = mixes ? openColourWheels(target.attributes) : [];
+  return (values) => {
+    const set = wheels.filter(({ attribute }) => ownValue(values, attribute.key));
+    const covering = set.filter(({ attribute }) => hidesMix(attribute, values));
+    const mix = readMix(values)?.light;
+    const [first] = covering.length > 0 || mix ? covering : set;
+    if (!first) return convert(values);
+    const colour = colourBehind(covering, values);
+    // A wheel that turns goes on where the new lamp has the same.
+    if (!colour) return newWheels.length > 0 && !mixes ? undefined : convert(values);
+    const levels = show(isFiltering ? through(mix ?? white, colour) : colour, values);
+    return levels ? { from: first.attribute.key, levels: new Map([...open, ...levels]) } : convert(values);
+  };
+}
+
+const isMixing = (type: CelledType) => findMixingKeys(type).length > 0 || findHues(type) !== undefined;
+
+function hidesMix(wheel: Attribute, values: Values): boolean {
+  const { value } = ownValue(values, wheel.key) ?? {};
+  return value !== undefined && !letsMixThrough(wheel, value);
+}
+
+/** Finds the wheels and ready colours of a whole lamp that hide what its cells mix. */
+export function createCover({ attributes, segments = [] }: CelledType) {
+  const mixes = segments.some((cell) => cell.attributes.some(({ key }) => isColourMixKey(key)));
+  const wheels = mixes ? attributes.filter(isColourWheel) : [];
+  if (wheels.length === 0) return undefined;
+  return <T extends { value: number }>(values: Readonly<Record<string, T>>): Record<string, T> | undefined => {
+    const covering = wheels.filter((wheel) => hidesMix(wheel, values));
+    return covering.length > 0 ? createRecord(covering.map(({ key }) => [key, values[key] as T])) : undefined;
+  };
+}
+
+function createMixConversion(source: CelledType, target: CelledType): Conversion {
   const convert = createLightConversion(source, target);
   const mixed = findMixingKeys(source);
-  const isMixing = findMixingKeys(target).length > 0 || findHues(target) !== undefined;
-  const open = isMixing ? openColourWheels(target.attributes) : [];
+  const open = isMixing(target) ? openColourWheels(target.attributes) : [];
   if (open.length === 0) return convert;
   const wheels = mixed.length > 0 ? source.attributes.filter(isColourWheel) : [];
-  const hidesMix = (values: Values) => (wheel: Attribute) => {
-    const { value } = ownValue(values, wheel.key) ?? {};
-    return value !== undefined && !letsMixThrough(wheel, value);
-  };
   return (values) => {
     const colour = convert(values);
     const from = colour?.from ?? mixed.find((key) => ownValue(values, key));
-    if (!from || wheels.some(hidesMix(values))) return colour;
+    if (!from || wheels.some((wheel) => hidesMix(wheel, values))) return colour;
     // The new lamp may rest in a white of its own, which would hide the colour.
     return { from, levels: new Map([...open, ...(colour?.levels ?? [])]) };
   };
@@ -75,7 +138,7 @@ function createLightConversion(source: CelledType, target: CelledType): Conversi
     return (values) => {
       const turned = wheels.filter(({ attribute }) => ownValue(values, attribute.key));
       const [first] = turned;
-      if (first) return { from: first.attribute.key, levels: mixColour(mixing, colourBehind(turned, values)) };
+      if (first) return { from: first.attribute.key, levels: mixColour(mixing, colourBehind(turned, values) ?? white) };
       const from = ['dimmer', 'white'].find((key) => ownValue(values, key));
       return isAlwaysWhite && from ? { from, levels: mixColour(mixing, white) } : undefined;
     };
@@ -108,7 +171,8 @@ function createReading(type: CelledType, hues: HueMix | undefined) {
     const from = firstOf(mixed ? [...rgbKeys, ...cmyKeys] : wheels.map(({ attribute }) => attribute.key));
     if (from === undefined) return undefined;
     const turned = wheels.filter(({ attribute }) => ownValue(values, attribute.key));
-    return { from, light: mixed ?? colourBehind(turned, values) };
+    const light = mixed ?? colourBehind(turned, values);
+    return light && { from, light };
   };
 }
 
@@ -151,15 +215,27 @@ function findMixingKeys(type: CelledType): string[] {
 function findWheels({ attributes }: CelledType): Wheel[] {
   return attributes.flatMap((attribute): Wheel[] => {
     if (attribute.group !== 'colour' || isColourMixKey(attribute.key)) return [];
+    const slotOf = (value: number, light: RgbPercent | undefined): Slot => ({
+      value,
+      from: rawValue(attribute, value),
+      colour: light && atFull(light),
+      brightness: light ? Math.max(light.red, light.green, light.blue) : 0,
+    });
     const slots = (attribute.presets ?? [])
-      .flatMap(({ value, colour }) => (colour?.hex ? [{ value, colour: atFull(hexToRgbPercent(colour.hex)) }] : []))
+      .filter(({ label, colour }) => colour?.hex || label?.trim())
+      .map(({ value, colour }) => {
+        const open = letsMixThrough(attribute, value) ? white : undefined;
+        return slotOf(value, colour?.hex ? hexToRgbPercent(colour.hex) : open);
+      })
       .sort((a, b) => a.value - b.value);
     const [first] = slots;
     // Ready colours that begin further up are out below.
-    if (first && first.value > attribute.homeValue) slots.unshift({ value: attribute.homeValue, colour: white });
-    return slots.length > 1 ? [{ attribute, slots }] : [];
+    if (first && first.value > attribute.homeValue) slots.unshift(slotOf(attribute.homeValue, white));
+    return slots.filter(({ colour }) => colour).length > 1 ? [{ attribute, slots }] : [];
   });
 }
+
+const rawValue = (attribute: Attribute, value: number) => percentToDmx(value, dmxMaximumValue(attribute));
 
 /** How bright it is belongs to the dimmer. */
 function atFull({ red, green, blue }: RgbPercent): RgbPercent {
@@ -168,20 +244,30 @@ function atFull({ red, green, blue }: RgbPercent): RgbPercent {
   return { red: share(red), green: share(green), blue: share(blue) };
 }
 
-const slotAt = ({ slots }: Wheel, value: number) => slots.findLast((slot) => slot.value <= value + 1e-6) ?? slots[0];
-
-/** The light goes through all wheels. */
-function colourBehind(wheels: readonly Wheel[], values: Values): RgbPercent {
-  const light = { ...white };
-  for (const wheel of wheels) {
-    const filter = slotAt(wheel, values[wheel.attribute.key]?.value ?? 0)?.colour;
-    if (!filter) continue;
-    light.red *= filter.red / 100;
-    light.green *= filter.green / 100;
-    light.blue *= filter.blue / 100;
-  }
-  return atFull(light);
+function slotAt({ attribute, slots }: Wheel, value: number): Slot | undefined {
+  const raw = rawValue(attribute, value);
+  return slots.findLast((slot) => slot.from <= raw) ?? slots[0];
 }
+
+/** The light goes through all wheels. Nobody can tell its colour while one of them turns. */
+function colourBehind(wheels: readonly Wheel[], values: Values): RgbPercent | undefined {
+  let light = white;
+  for (const wheel of wheels) {
+    const slot = slotAt(wheel, values[wheel.attribute.key]?.value ?? 0);
+    if (!slot?.colour) return undefined;
+    light = through(light, slot.colour);
+  }
+  return light;
+}
+
+const through = (light: RgbPercent, filter: RgbPercent) =>
+  atFull({
+    red: (light.red * filter.red) / 100,
+    green: (light.green * filter.green) / 100,
+    blue: (light.blue * filter.blue) / 100,
+  });
+
+const distance = (a: RgbPercent, b: RgbPercent) => Math.hypot(a.red - b.red, a.green - b.green, a.blue - b.blue);
 
 function mixColour(keys: readonly string[], { red, green, blue }: RgbPercent): Map<string, number> {
   const filters = { cyan: 100 - red, magenta: 100 - green, yellow: 100 - blue };
@@ -203,13 +289,13 @@ function turnWheels(wheels: readonly Wheel[], light: RgbPercent, values: Values)
   const levels = wheels.map((wheel, place): [string, number] => {
     const { attribute, slots } = wheel;
     const wanted = place === 0 ? light : white;
-    const distance = ({ colour }: Wheel['slots'][0]) =>
-      Math.hypot(colour.red - wanted.red, colour.green - wanted.green, colour.blue - wanted.blue);
-    const nearest = slots.reduce((best, slot) => (distance(slot) < distance(best) ? slot : best));
+    const missesBy = (slot: Slot | undefined) => (slot?.colour ? distance(slot.colour, wanted) : Infinity);
+    // Of a red and a deep red, the one that gives more light.
+    const [nearest] = slots.toSorted((a, b) => missesBy(a) - missesBy(b) || b.brightness - a.brightness);
     // What a lamp brings back from an exchange stays as it was recorded: between two slots, or turning.
     const before = ownValue(values, attribute.key)?.value;
-    const isThere = before !== undefined && distance(slotAt(wheel, before) ?? nearest) === distance(nearest);
-    return [attribute.key, isThere ? before : chosenPresetValue(attribute, nearest.value)];
+    const isThere = before !== undefined && missesBy(slotAt(wheel, before)) === missesBy(nearest);
+    return [attribute.key, isThere ? before : chosenPresetValue(attribute, nearest?.value ?? attribute.homeValue)];
   });
   return new Map(levels);
 }
