@@ -23,7 +23,7 @@ function firstFree(used: ReadonlySet<string>): number {
   return number;
 }
 
-/** A number for a cue to be inserted at a place: between its neighbours where one is free. */
+/** A number for a cue to be inserted at a place: between its neighbours where one is free, at the end above the last one. */
 export function suggestInsertCueNumber(
   steps: readonly CueListStep[],
   index: number,
@@ -34,7 +34,7 @@ export function suggestInsertCueNumber(
   const used = new Set(numbers.map(cueNumberKey));
   const previous = steps[place - 1]?.cue.number;
   const next = steps[place]?.cue.number;
-  if (next === undefined) return firstFree(used);
+  if (next === undefined) return nextFree(Math.max(0, previous ?? 0), Number.POSITIVE_INFINITY, 1, used, 1)[0] ?? 1;
   if (previous !== undefined) return freeBetween(previous, next, used) ?? firstFree(used);
 
   const below = numbers.filter((number) => number < next);

@@ -150,7 +150,8 @@ test.each<[string, number[], number, number[], number]>([
   ['before the first, with a lower one elsewhere', [3], 0, [1], 2],
   ['before cue 0', [0], 0, [], -1],
   ['at the end', [1, 2, 3], 9, [], 4],
-  ['at the end of 1 and 3', [1, 3], 2, [], 2],
+  ['at the end, where a lower one was deleted', [1, 3, 10], 3, [], 11],
+  ['at the end, where the next one stands elsewhere', [1, 3, 2.5], 3, [], 4],
   ['between cues out of order', [5, 2], 1, [], 1],
 ])('a cue inserted %s', (_name, numbers, index, extra, expected) => {
   const steps = numbers.map((number) => makeStep(number));

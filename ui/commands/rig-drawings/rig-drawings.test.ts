@@ -162,10 +162,13 @@ it('exports what is up to date, and says what the host says', async () => {
   await worker.draw();
   move(5);
   const pdf = exportRigPdf(app, true);
+  expect(said()).toBe('Preparing PDF…');
   await settle();
   expect(worker.requests.at(-1)?.positionIds).toEqual(['position-2']);
+  await exportRigPdf(app);
   await worker.draw();
   await pdf;
+  expect(said()).toBe('Ready');
   const defaultName = 'Winter-Crossing-Rig-Drawings.pdf';
   expect(exported).toEqual([{ landscape: true, pageSize: 'A3', defaultName }]);
 

@@ -191,9 +191,7 @@ export function recordCueToCueList(
   const cueList = show.cueLists.find(({ id }) => id === cueListId);
   const place = cueList && insertPlace(cueList, { index, timecode });
   const steps = cueList?.steps ?? [];
-  const numbers = steps.map((step) => step.cue.number);
-  const free = place === undefined ? firstFreeCueNumber(numbers) : suggestInsertCueNumber(steps, place, numbers);
-  const cue = createRecordedCue(app, wanted ?? free);
+  const cue = createRecordedCue(app, wanted ?? suggestInsertCueNumber(steps, place ?? steps.length));
   if (!cue) return;
   const step = createCueListStep(cue);
   if (timecode !== undefined && Number.isFinite(timecode)) {
