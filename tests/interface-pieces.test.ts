@@ -267,7 +267,7 @@ describe('pointers', () => {
   });
 });
 
-test('a dialog holds the focus and gives it back; Escape leaves a question, but no form', async () => {
+test('a dialog holds the focus and gives it back; Escape leaves a question, and a form while nothing was changed', async () => {
   await openGallery();
   await look(`${byText('Clone…')}.focus()`);
   await page.press('Enter');
@@ -279,6 +279,10 @@ test('a dialog holds the focus and gives it back; Escape leaves a question, but 
   }
   expect(reached).toEqual(['Close', 'field', 'field', 'Delete', 'Cancel', 'Clone', 'Close']);
   await page.press('Escape');
+  await page.until(`document.activeElement.textContent === 'Clone…'`);
+  await page.press('Enter');
+  await page.until(`document.activeElement.getAttribute('role') === 'dialog'`);
+  await page.press('Tab', 'Tab', '9', 'Escape');
   await look(`${byText('Cancel', '.dialog-actions')}.click()`);
   expect(await look('document.activeElement.textContent')).toBe('Clone…');
   await look(`${byText('Record over…')}.focus()`);

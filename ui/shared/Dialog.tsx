@@ -13,8 +13,6 @@ interface DialogProps {
   closeLabel?: string;
   /** As the close key, unless a dialog has none. */
   onEscape?: (() => void) | undefined;
-  /** Escape is no way out of it. */
-  staysOnEscape?: boolean;
   /** A press beside it closes it too. */
   closesBeside?: boolean;
   /** Nothing can be closed now. */
@@ -34,7 +32,6 @@ export function Dialog({
   onClose,
   closeLabel,
   onEscape = onClose,
-  staysOnEscape = false,
   closesBeside = false,
   busy = false,
   actions,
@@ -44,10 +41,7 @@ export function Dialog({
 }: DialogProps) {
   const heading = useId();
   return (
-    <DialogBackdrop
-      onEscape={staysOnEscape || busy ? undefined : onEscape}
-      onPressBeside={closesBeside ? onClose : undefined}
-    >
+    <DialogBackdrop onEscape={busy ? undefined : onEscape} onPressBeside={closesBeside ? onClose : undefined}>
       <div
         {...panel}
         role="dialog"

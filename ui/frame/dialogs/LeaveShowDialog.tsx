@@ -14,7 +14,6 @@ export function LeaveShowDialog({ subject: { title, isBusy, answer } }: { subjec
     <Dialog
       title={title}
       subtitle={`${name} will be closed. Save it first if you want to keep the current show file.`}
-      staysOnEscape
       onClose={close}
       busy={isBusy}
       actions={

@@ -16,7 +16,7 @@ import { cancelRecording, isCueOnStage, resolveRecordConflict } from '../../comm
 import { chooseGroupTargets } from '../../commands/programmer/record/group';
 import { Dialog, Key } from '../../shared';
 
-// The questions that modes ask. At most one of them is open. Where a recording or a deletion waits, only a key answers.
+// The questions that modes ask. At most one of them is open.
 
 export function RecordConflictDialog({ subject: conflict }: { subject: RecordConflict }) {
   const app = useApp();
@@ -31,7 +31,6 @@ export function RecordConflictDialog({ subject: conflict }: { subject: RecordCon
           ? 'Override the saved panel arrangement or cancel.'
           : `${isOnStage ? 'This cue is on stage and changes at once. ' : ''}Replace its contents or merge the current selection/programmer into it.`
       }
-      staysOnEscape
       onClose={() => cancelRecording(app)}
       actions={
         <>
@@ -52,7 +51,6 @@ export function GroupRecordTargetDialog() {
     <Dialog
       title="Record fixture group"
       subtitle="Save the selected fixtures as whole fixtures, or retain the selected sub-fixture elements."
-      staysOnEscape
       onClose={() => cancelRecording(app)}
       actions={
         <>
@@ -84,7 +82,6 @@ export function DeleteConfirmationDialog() {
     <Dialog
       title={title}
       subtitle={`${lostLight}${description}`}
-      staysOnEscape
       onClose={() => cancelDeleteConfirmation(app)}
       actions={
         <>

@@ -72,6 +72,7 @@ export function PatchDialog({ onClose, onBrowse, onCreate }: PatchDialogProps) {
           </>
         }
         onCancel={() => pick()}
+        closesOnEscape
         onClose={onClose}
         onSubmit={submit}
       >
