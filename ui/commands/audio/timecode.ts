@@ -17,6 +17,7 @@ import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { updateShowRuntime } from '../../app/show-changes';
 import { isPrimary } from '../../app/window-context';
+import { noteMixedCues } from '../playback/mixed-colours';
 import { audioState, readings } from './state';
 
 const driving = perApp(() => ({
@@ -49,6 +50,7 @@ export function handleTimecodeFrame(app: App, received: ReceivedTimecodeFrame): 
   updateShowRuntime(app, (draft) =>
     driveCueListsFromTimecode(draft, frame, clockIds, driving(app).heard, app.clock.now()),
   );
+  noteMixedCues(app, show);
 }
 
 function isFollowed({ cueLists, showCues = [] }: Show, { source }: ExternalTimecode, clockIds: string[]): boolean {

@@ -8,6 +8,7 @@ import { seekCueListTimecode } from '../audio/timeline';
 import { clearProgrammer } from '../programmer/clear';
 import { recordCueToPlayback } from '../programmer/record/cue';
 import { createDesk, saidBy, setProgrammerValue } from '../programmer/test-desk';
+import { startWatchers } from '../watchers/watchers';
 import { jumpCueList, onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
 import { fireExecutor } from './executors';
 import { movePlaybackFader } from './faders';
@@ -17,6 +18,7 @@ const yellow = { red: 100, green: 100, blue: 0 };
 const blue = { red: 0, green: 0, blue: 100 };
 
 const mixes = 'Its colour mixes with that of';
+const alone = 'on a playback with Replace (LTP) it shows alone';
 
 /** Handle 1 holds the look "Wash". Two cue lists share its lamp: the first one leaves it dark. */
 function start() {
@@ -78,10 +80,32 @@ it('says which other list or playback adds its colour to that of a cue, also a d
   expect(await back()).toBe(`Cue list Back. ${mixes} Wash: pull its fader down`);
   // What lights another lamp is not to be taken away lightly.
   editShow(app, ({ cues }) => Object.assign(cues[0]?.values ?? {}, cueValues({ 2: { red: 50 } })));
-  expect(await back()).toBe(`Cue list Back. ${mixes} Wash`);
+  expect(await back()).toBe(`Cue list Back. ${mixes} Wash: ${alone}`);
   // Another fader has nothing to do with it.
   expect(await after(() => movePlaybackFader(app, fader(2), 0))).toContain(mixes);
   expect(await after(() => movePlaybackFader(app, fader(0), 0))).toBe('Ready');
+});
+
+it('says so the first time that a cue comes on by itself over another list, and how it shows alone', async () => {
+  const { app, after } = start();
+  onTestFinished(startWatchers(app));
+  editShow(app, ({ cueLists: [main, song] }) => {
+    // Another lamp needs this list.
+    Object.assign(main?.steps[0]?.cue.values ?? {}, cueValues({ 2: { dimmer: 50 } }));
+    Object.assign(song?.steps[0]?.cue ?? {}, { values: cueValues({ 1: { dimmer: 100, ...yellow } }) });
+    Object.assign(song?.steps[1]?.cue ?? {}, { values: cueValues({ 1: { dimmer: 100, ...blue } }) });
+    for (const each of song?.steps ?? []) Object.assign(each, { followMode: 'auto-follow', followTime: 1 });
+    Object.assign(song ?? {}, { loop: true });
+  });
+  const playOn = async () => {
+    for (let cue = 0; cue < 10; cue++) await after(() => {});
+    return saidBy(app);
+  };
+  await after(() => onGoCueList(app, 'Main Cues'));
+  expect(await after(() => onGoCueList(app, 'Song'))).toBe('Cue list Go');
+  expect(await playOn()).toBe(`The colour of Song mixes with that of Main Cues: ${alone}`);
+  app.status.say('Ready');
+  expect(await playOn()).toBe('Ready');
 });
 
 it('says so too when a fader or a flash brings up a list or a look', async () => {

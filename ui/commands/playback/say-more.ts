@@ -2,7 +2,7 @@ import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 
 /** Milliseconds after which the lamps have begun to follow a key. */
-const FOLLOWS_MS = 500;
+export const FOLLOWS_MS = 500;
 
 const waiting = perApp(() => ({ cancel() {} }));
 

@@ -3,6 +3,7 @@ import { updateShowRuntime } from '../../app/show-changes';
 import { watch } from '../../app/store';
 import { isPrimary } from '../../app/window-context';
 import { listInterfaces } from '../output/interfaces';
+import { noteMixedCues } from '../playback/mixed-colours';
 import { keepActivePage } from '../playback/pages';
 import { keepHighlightSelected } from '../programmer/highlight';
 import { type Check, checks } from './checks';
@@ -43,8 +44,11 @@ export function startWatchers(app: App): () => void {
 function run(app: App, { period, isNeeded, look }: Check): () => void {
   let cancel: (() => void) | undefined;
   const tick = () => {
-    const change = look(app.show.getState().show, app.clock.now());
-    if (change) updateShowRuntime(app, change);
+    const { show } = app.show.getState();
+    const change = look(show, app.clock.now());
+    if (!change) return;
+    updateShowRuntime(app, change);
+    noteMixedCues(app, show);
   };
   const follow = () => {
     const isOn = isPrimary(app) && isNeeded(app.show.getState().show);
