@@ -17,6 +17,7 @@ export function readMvrFixture(element: XmlElement, matrix: number[]): MvrFixtur
     fixtureNumber: Number.isSafeInteger(number) && number > 0 ? number : undefined,
     gdtfSpec: childText(element, 'GDTFSpec'),
     gdtfMode: childText(element, 'GDTFMode'),
+    colour: childText(element, 'Color'),
     ...readBreaks(element),
     positionId: childText(element, 'Position'),
     networkProtocol: readProtocol(listed(element, 'Protocols', 'Protocol')[0]?.getAttribute('type')),

@@ -844,6 +844,51 @@ describe('a rig that goes out and comes back', () => {
     expect(text).toContain('name="Aim"><Matrix>{1,0,0}{0,1,0}{0,0,1}{1000,1000,0}</Matrix>');
   });
 
+  it('has the gels of the office, and gives it those of the crew', async () => {
+    const colours = ['0.54,0.41,45', '0.3127,0.3290,100', '0.345700,0.358500,100', '0.157,0.078,100', '0.67,0.32,15'];
+    const planOf = (given: string[]) => {
+      const lamps = given.map((colour, index) => {
+        const spec = `<GDTFSpec>${index === 4 ? 'mixer' : 'par'}</GDTFSpec><GDTFMode>Basic</GDTFMode>`;
+        return lamp(`${index}`, `${spec}${colour && `<Color>${colour}</Color>`}`);
+      });
+      return testMvr({ layers: testLayer(lamps.join('')) });
+    };
+    const personalities = [
+      testPersonality('par', 'dimmer', { sourceFile: 'par.gdtf', model: 'par', mode: 'Basic' }),
+      testPersonality('mixer', 'red green blue', { sourceFile: 'mixer.gdtf', model: 'mixer', mode: 'Basic' }),
+    ];
+    const gels = (show: Show) => show.fixtures.map(({ visualiserSettings }) => visualiserSettings?.gel?.name);
+    const written = (show: Show) =>
+      description(show)
+        .split('<Fixture ')
+        .slice(1)
+        .map((text) => /<Color>(.*?)</.exec(text)?.[1]);
+    const rig = await importRig(
+      emptyShow((show) => Object.assign(show, { personalities })),
+      planOf(colours),
+    );
+    expect(gels(rig)).toEqual(['Amber', undefined, undefined, 'Blue', undefined]);
+    expect(written(rig)).toEqual(colours);
+
+    const red = { id: 'lee-106', name: 'LEE 106 Primary Red', colour: '#ff3038' };
+    const cut = produce(rig, ({ fixtures }) => {
+      Object.assign(fixtures[0] as object, { visualiserSettings: undefined });
+      Object.assign(fixtures[1] as object, { visualiserSettings: { focus: 20, gel: red } });
+    });
+    const [none, own, ...others] = written(cut);
+    expect([none, others]).toEqual([undefined, colours.slice(2)]);
+    const fresh = await importRig(
+      emptyShow((show) => Object.assign(show, { personalities })),
+      exportMvrFile(cut),
+    );
+    expect([own, fresh.fixtures[1]?.visualiserSettings]).toEqual([expect.any(String), { gel: red }]);
+
+    // White takes out what a plan had put in, and nothing that the crew has.
+    const later = await importRig(cut, planOf(['0.157,0.078,6', '0.3127,0.329,100', '', '', '']));
+    expect(gels(later)).toEqual(['Blue', red.name, undefined, undefined, undefined]);
+    expect(later.fixtures[1]?.visualiserSettings?.focus).toBe(20);
+  });
+
   it('takes lamps that hang elsewhere now to the others there, and leaves the rest where it was', async () => {
     const positions = { moved: 'p', joined: 'p', lowered: 'p', unhung: 'p', unlisted: 'x', unplaced: '' };
     const lamps = Object.entries(positions).map(([uuid, position], index) =>

@@ -28,6 +28,7 @@ import { activePlacements, shownLayout } from '../stage/shown-layout';
 import { isTrussLayoutType } from '../stage/trusses';
 import { mvrMatrixToPlacement } from './coordinates';
 import { existingPlace, lampsOfPlan, wordedId } from './fixture';
+import { lookOfPlan } from './gels';
 import { matchMvrFixtures } from './match';
 import { numberLamps } from './number-lamps';
 import type { MvrFixture } from './records';
@@ -119,18 +120,22 @@ export function* placeMvrFixtures(show: Show, rig: PlacedRig, former: PlacedShow
         patchedAnew.add(match.id);
       }
       const name = lamp.name !== match.name && formerLamp(match)?.name === match.name ? lamp.name : fixture.name;
-      changed.set(match.id, withFields(fixture, { ...describe(lamp), name }));
+      const type = known.find(({ id }) => id === fixture.personalityId);
+      const visualiserSettings = lookOfPlan(fixture, type, lamp.colour, formerLamp(match)?.colour);
+      changed.set(match.id, withFields(fixture, { ...describe(lamp), name, visualiserSettings }));
       placements.set(match.id, lamp);
       continue;
     }
     if (!rig.createMissing) continue;
     const type = brought ?? findMvrFixtureType(lamp, known);
+    const visualiserSettings = lookOfPlan({}, type, lamp.colour);
     const fixture: Fixture = {
       id: rig.createId('fixture'),
       fixtureNumber: numberOf(lamp),
       name: lamp.name,
       ...(type ? typeFields(type) : missingTypeFields(lamp)),
       ...{ universe: 1, address: 1, selected: false },
+      ...(visualiserSettings && { visualiserSettings }),
       ...describe(lamp),
     };
     added.push(applyPowerSourceDefaults(applyPowerDefaults(fixture, type), sources));

@@ -9,6 +9,7 @@ import type { Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { lampsOfPlan } from './fixture';
+import { lookOfPlan } from './gels';
 import { readPatch } from './place-fixtures';
 import { findPlannedType } from './type-match';
 
@@ -26,6 +27,7 @@ export function takePlannedTypes(show: Show, library: readonly Personality[]): S
     const type = findPlannedType(lamp ?? { gdtfSpec: `${manufacturer}@${model}`, gdtfMode: mode }, library);
     if (!type) return fixture;
     const typed = { ...fixture, ...fieldsOfNewType(fixture, undefined, type), name: fixture.name };
+    if (!typed.visualiserSettings?.gel) typed.visualiserSettings = lookOfPlan(typed, type, lamp?.colour);
     if (!lamp || !readPatch(lamp)) withoutAddress.add(typed);
     return typed;
   });

@@ -9,6 +9,8 @@ export interface MvrFixture {
   fixtureNumber?: number;
   gdtfSpec?: string;
   gdtfMode?: string;
+  /** As the file has it: "x,y,Y". */
+  colour?: string;
   /** 0 and 0 for a lamp that has no address. */
   universe?: number;
   address?: number;

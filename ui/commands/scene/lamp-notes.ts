@@ -3,6 +3,7 @@ import { ownValue } from '../../../domain/core/maps';
 import { rotationMatrix } from '../../../domain/core/matrix';
 import { placementAsRead } from '../../../domain/mvr/coordinates';
 import { lampsOfPlan } from '../../../domain/mvr/fixture';
+import { gelOfColour, isSameGel } from '../../../domain/mvr/gels';
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { readPatch } from '../../../domain/mvr/place-fixtures';
 import type { MvrFixture } from '../../../domain/mvr/records';
@@ -79,6 +80,11 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
     (then, now) => isTurned(stoodAt(then), standsAt(now)),
     (then, planned) => isTurned(stoodAt(then), placed(planned)),
   );
+  const gelOf = ({ visualiserSettings }: Fixture) => visualiserSettings?.gel;
+  const gels = changed(
+    (then, now) => !isSameGel(gelOf(then), gelOf(now)),
+    (then, { colour }) => gelOf(then) !== undefined && !isSameGel(gelOf(then), gelOfColour(colour)),
+  );
 
   const formerNumber = ({ id, fixtureNumber }: Fixture) => before.get(id)?.fixtureNumber ?? fixtureNumber;
   const plannedNumber = ({ mvrUuid, fixtureNumber }: Fixture) => lamps.get(mvrUuid)?.fixtureNumber ?? fixtureNumber;
@@ -101,6 +107,11 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   const notes: [string, Fixture[], ((some: readonly Fixture[]) => string)?][] = [
     ['Your own addresses replaced', addresses.own, each(formerAddress)],
     ['Your own types or modes replaced', types.own],
+    [
+      'Your own gels replaced',
+      gels.own,
+      each(({ id, fixtureNumber }) => `${fixtureNumber} (was ${before.get(id)?.visualiserSettings?.gel?.name})`),
+    ],
     ['Your own locations replaced', locations.own],
     ['Your own places replaced', places.own],
     ['Your own rotations replaced', turns.own],
@@ -122,6 +133,7 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
     ['New', isLater ? show.fixtures.filter(({ id }) => !before.has(id)) : []],
     ['Other addresses than before', addresses.others],
     ['Another type or mode than before', types.others],
+    ['Other gels than before', gels.others],
     [
       'Other names than before',
       // A lamp of another type is called so.
