@@ -35,12 +35,18 @@ export function fixtureKeyEntries(
     const [fixture] = group;
     if (!fixture) return [];
     const gel = fixtureGelName(fixture);
-    const name = leftToRight(`${fixture.manufacturer} ${fixture.model}`);
+    const name = leftToRight(typeName(fixture));
     const label = `${name} — ${leftToRight(fixture.mode)}${gel ? ` · ${gel}` : ''}`.trim();
     return [
       { label, quantity: group.length, personality: types.get(fixture.personalityId), colour: fixtureInk(fixture) },
     ];
   });
+}
+
+/** Some makers begin the names of their models with their own. */
+function typeName({ manufacturer, model }: Fixture): string {
+  const isNamed = model.toLowerCase().startsWith(`${manufacturer.toLowerCase()} `);
+  return isNamed ? model : `${manufacturer} ${model}`.trim();
 }
 
 /** Hebrew and Arabic names would draw the numbers after them to their other side. */
@@ -81,7 +87,7 @@ export function fixtureScheduleRow(
   const lines = (...parts: (string | undefined)[]) => parts.filter(Boolean).join('\n');
   return {
     id: numberText(fixture),
-    fixture: lines(`${fixture.manufacturer} ${fixture.model}`.trim(), mode),
+    fixture: lines(typeName(fixture), mode),
     position: lines(location?.name, chord, ...(place?.measured ?? [])) || '-',
     address: lines(...addressesOf(fixture)),
     gel: fixtureGelName(fixture) ?? '',

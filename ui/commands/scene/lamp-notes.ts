@@ -94,6 +94,7 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   };
 
   const unaddressed = new Set(fixtures.filter((lamp) => !readPatch(lamp)).map(({ uuid }) => uuid));
+  const unnumbered = new Set(fixtures.filter((lamp) => !lamp.fixtureNumber).map(({ uuid }) => uuid));
   // All lamps of a first plan are new.
   const isLater = show.fixtures.some(({ id, mvrUuid }) => before.has(id) && lamps.has(mvrUuid));
   const formerAddress = ({ id, fixtureNumber }: Fixture) => {
@@ -151,6 +152,10 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
     [
       'No address in this plan, now on free ones',
       show.fixtures.filter(({ id, mvrUuid }) => !before.has(id) && unaddressed.has(mvrUuid)),
+    ],
+    [
+      'No number in this plan, now on free ones',
+      show.fixtures.filter(({ id, mvrUuid }) => !before.has(id) && unnumbered.has(mvrUuid)),
     ],
     [
       'No position in this plan, choose a location for them in Patch',

@@ -76,12 +76,12 @@ it('says what a later plan has changed about lamps that hang already', async () 
     return app.status.store.getState().text.split('. Imported')[0];
   };
   expect(await bring(['a', 1], ['b', 1])).toBe(
-    'Overlapping addresses: 1-2. No position in this plan, choose a location for them in Patch: 1-2',
+    'Overlapping addresses: 1-2. No number in this plan, now on free ones: 1-2. No position in this plan, choose a location for them in Patch: 1-2',
   );
   expect(await bring(['a', 1], ['b', 11])).toBe('Other addresses than before: 2');
   expect(await bring(['a', 21])).toBe('Other addresses than before: 1. Not in this plan, still patched: 2');
   expect(await bring(['a', 21, 40], ['b', 11, 500, 'two'], ['c', 0])).toBe(
-    'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3. No position in this plan, choose a location for them in Patch: 3',
+    'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3. No number in this plan, now on free ones: 3. No position in this plan, choose a location for them in Patch: 3',
   );
   expect(await bring(['a', 21, 40])).toBe('Not in this plan, still patched: 2-3');
   expect(await bring(['a', 21, 40, 'one', true])).toBe(
@@ -115,6 +115,26 @@ it('says what a later plan has changed about lamps that hang already', async () 
     Object.assign(activePlacements(show)[show.fixtures[0]?.id ?? '']?.position3D as object, { x: 9 });
   });
   expect(await bring(['a', 21, 9250])).toContain('Elsewhere than before: 1');
+});
+
+it('says which gels a later plan has changed', async () => {
+  const app = createTestApp();
+  const bring = async (...colours: string[]) => {
+    const lamps = colours.map(
+      (colour, index) =>
+        `<Fixture uuid="${index}"><FixtureID>${index + 1}</FixtureID><GDTFSpec>one.gdtf</GDTFSpec><Color>${colour}</Color></Fixture>`,
+    );
+    const files = [{ name: 'one.gdtf', data: testFixtureType('one') }];
+    const plan = testMvr({ layers: testLayer(lamps.join('')), files });
+    await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+    return app.dialogs.getState().question?.text?.split('\n');
+  };
+  const [amber, blue] = ['0.54,0.41,45', '0.157,0.078,6'];
+  await bring(amber, amber);
+  editShow(app, ({ fixtures }) => {
+    Object.assign(fixtures[0] as Fixture, { visualiserSettings: { gel: { name: 'Congo', colour: '#200060' } } });
+  });
+  expect(await bring(amber, blue)).toEqual(['Your own gels replaced: 1 (was Congo)', 'Other gels than before: 2']);
 });
 
 it('says which lamps and positions a later plan numbers and calls otherwise', async () => {
