@@ -77,10 +77,11 @@ export function colourForPlan(
   { visualiserSettings }: Pick<Fixture, 'visualiserSettings'>,
   type: Personality | undefined,
   colour: string | undefined,
+  gaveGels: boolean | undefined,
 ): string | undefined {
   const gel = visualiserSettings?.gel;
   // Nobody knows what a lamp without a type makes.
-  if (type ? makesColours(type) : !gel) return undefined;
+  if (type ? makesColours(type) || !(gel || gaveGels) : !gel) return undefined;
   if (isSameGel(gel, gelOfColour(colour))) return undefined;
   return gel ? cieOfFilter(gel.colour) : '';
 }

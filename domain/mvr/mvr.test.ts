@@ -877,6 +877,8 @@ describe('a rig that goes out and comes back', () => {
     });
     const [none, own, ...others] = written(cut);
     expect([none, others]).toEqual([undefined, colours.slice(2)]);
+    const older = produce(cut, ({ mvrScene }) => void delete mvrScene?.gaveGels);
+    expect(written(older)[0]).toBe(colours[0]);
     const fresh = await importRig(
       emptyShow((show) => Object.assign(show, { personalities })),
       exportMvrFile(cut),

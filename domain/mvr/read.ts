@@ -39,6 +39,7 @@ export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<
     sourceFile: archive.sourceName,
     importedAt: new Date(now).toISOString(),
     lampsBelowZero: true,
+    gaveGels: true,
     ...{ layers: [], classes: [], positions: [], nodes: [], assets: [] },
     userDataXml: userData && writeXml(userData),
     auxDataXml: auxData && writeXml(auxData),

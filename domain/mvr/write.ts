@@ -381,7 +381,7 @@ function fixtureMvrXml(
     ([dmxBreak, { universe, address }]) =>
       `<Address break="${Number(dmxBreak) - 1 + firstBreak}">${universe}.${address}</Address>`,
   );
-  const colour = colourForPlan(fixture, type, read && childText(read, 'Color'));
+  const colour = colourForPlan(fixture, type, read && childText(read, 'Color'), show.mvrScene?.gaveGels);
   const own = [
     element('Matrix', formatMvrMatrix(matrix)),
     classing(fixture.classId),

@@ -117,6 +117,8 @@ export interface MvrScene {
   importedAt?: string;
   /** Its lamps below zero stand there. Shows from before that was so have them at zero. */
   lampsBelowZero?: boolean;
+  /** Its lamps got their gels from it. In shows from before that was so, one without a gel has lost none. */
+  gaveGels?: boolean;
   layers: MvrLayer[];
   classes: { id: string; name: string }[];
   positions: { id: string; name: string }[];
