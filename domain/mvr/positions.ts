@@ -7,7 +7,7 @@ import { renameLocationGroups } from '../palettes/location-groups';
 import type { PatchLocation } from '../records/patch';
 import type { MvrScene, SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
-import { turnOfSheets } from '../rig-drawings/turned-stage';
+import { turnOfSheets } from '../rig-drawings/audience';
 import { byId } from '../show/show-index';
 import { heightOfTopAt, sceneObjectCorners } from '../stage/bounds';
 import { linkedFrame, sceneObjectPlacement } from '../stage/location-objects';

@@ -34,7 +34,7 @@ import {
 import { type Box, drawLine, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, type SymbolMark, symbolOutline } from './symbols';
 import { estimateTextWidth } from './text-fit';
-import { turnObject } from './turned-stage';
+import { turnObject } from './turned-object';
 import { drawingSceneObjects, isOnPaper } from './visibility';
 
 /** One position from the front, its lamps at their heights. */

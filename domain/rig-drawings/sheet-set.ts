@@ -1,7 +1,8 @@
 import type { RigSheet, RigShow } from '../records/rig-drawings';
+import { directionOfSheets } from './audience';
 import { buildPositionSheet } from './position-plan';
 import { rigSheetFingerprint } from './staleness';
-import { alongStage, directionOfSheets } from './turned-stage';
+import { alongStage } from './turned-stage';
 import { wholeRigElevationId, wholeRigPlanId } from './visibility';
 import { buildWholeRigElevationSheet, buildWholeRigPlanSheet } from './whole-rig';
 

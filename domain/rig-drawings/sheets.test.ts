@@ -8,6 +8,7 @@ import { followSceneObjectMoves, movedPlacement, sceneObjectMatrices } from '../
 import { normaliseSceneObjects } from '../stage/objects';
 import { layoutPositionFrom3D, stagePositionFrom2D } from '../stage/placement';
 import { largeTestRig, testRig } from '../testing/drawn-rig';
+import { audienceAngle, describeAssumedAudience } from './audience';
 import { freePlaces } from './free-places';
 import { alignFixturesToPosition, fixtureDrawingPlacement, positionGeometry } from './hanging-positions';
 import { drawLampNumbers } from './lamp-numbers';
@@ -18,7 +19,7 @@ import { generateRigSheets } from './sheet-set';
 import { markStaleRigSheets, rigSheetFingerprint } from './staleness';
 import { inkOf } from './svg';
 import { wrapText } from './text-fit';
-import { alongStage, audienceAngle, describeAssumedAudience } from './turned-stage';
+import { alongStage } from './turned-stage';
 
 const sheetOf = (show: RigShow, positionId: string, projection: 'top' | 'vertical' = 'top') => {
   const [sheet] = generateRigSheets(show, [positionId], new Map([[positionId, projection]]));

@@ -9,9 +9,9 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { activePlacements } from '../stage/shown-layout';
 import { steelOfLocation } from '../stage/steel';
+import { directionOfSheets } from './audience';
 import { floorBelowZero, floorsOf, heightText, stagesOf } from './heights';
 import { measuredFrom } from './hung-lamps';
-import { directionOfSheets } from './turned-stage';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */

@@ -25,7 +25,7 @@ import {
   type ToSheet,
 } from './svg';
 import { estimateTextWidth } from './text-fit';
-import { turnFromSquare, turnObject } from './turned-stage';
+import { turnFromSquare, turnObject } from './turned-object';
 
 // What lamps hang on, and what stands around them.
 

@@ -7,7 +7,7 @@ import { applyMvrRig, goneObjects, type ImportedRig } from '../../../domain/mvr/
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { withTypeUuid } from '../../../domain/mvr/type-match';
 import type { Show } from '../../../domain/records/show';
-import { describeAssumedAudience } from '../../../domain/rig-drawings/turned-stage';
+import { describeAssumedAudience } from '../../../domain/rig-drawings/audience';
 import { untouchedDemoFixture } from '../../../domain/show-file/demo-content';
 import { isThere } from '../../../domain/stage/steel';
 import type { App } from '../../app/app';

@@ -4,7 +4,7 @@ import type { Personality } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/records/visualiser';
-import { audienceAngle } from '../../../domain/rig-drawings/turned-stage';
+import { audienceAngle } from '../../../domain/rig-drawings/audience';
 import { fixturePersonality } from '../../../domain/show/show-index';
 import { sharedPositionAxes } from '../../../domain/stage/fixture-transform';
 import { isOnFloor, layoutFixtures, layoutPlacements, trimHeightOf } from '../../../domain/stage/layouts';

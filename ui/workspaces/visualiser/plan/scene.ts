@@ -3,7 +3,7 @@ import type { Fixture, PatchLocation } from '../../../../domain/records/patch';
 import type { SceneObject } from '../../../../domain/records/scene';
 import type { Show } from '../../../../domain/records/show';
 import type { VisualiserLayout } from '../../../../domain/records/visualiser';
-import { audienceAngle } from '../../../../domain/rig-drawings/turned-stage';
+import { audienceAngle } from '../../../../domain/rig-drawings/audience';
 import { byId } from '../../../../domain/show/show-index';
 import { sceneObjectLocalBounds } from '../../../../domain/stage/bounds';
 import { layoutChoice, layoutFixtures, layoutPlacements } from '../../../../domain/stage/layouts';
