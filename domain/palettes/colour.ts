@@ -101,8 +101,15 @@ const hueNames: readonly (readonly [number, string])[] = [
 
 const greyNames = ['Black', 'White', 'Warm White', 'Cool White', 'Grey', 'Dark Grey', 'Amber', 'UV'];
 
-/** Every name that `namePaletteColour` gives. */
-export const paletteColourNames: ReadonlySet<string> = new Set([...greyNames, ...hueNames.map(([, name]) => name)]);
+/** The name of a palette whose lamps have different ones. */
+export const severalColours = 'Mixed';
+
+/** Every name that a palette gets by its colour. */
+export const paletteColourNames: ReadonlySet<string> = new Set([
+  ...greyNames,
+  ...hueNames.map(([, name]) => name),
+  severalColours,
+]);
 
 export function namePaletteColour(values: CueValues): string {
   const { light, filters, amber, uv, cto, ctb } = mixOf(values);

@@ -1,5 +1,6 @@
 import type { RgbPercent } from '../core/colour';
 import { colourTemperatureOfName } from '../core/colour-temperature';
+import { memoised } from '../core/identity';
 import { createRecord } from '../core/maps';
 import { readyColour, unmixedColour } from '../engine/palette-values';
 import { isColourMixKey } from '../fixtures/attributes';
@@ -11,7 +12,7 @@ import type { Palette } from '../records/palettes';
 import type { Show } from '../records/show';
 import { targetAttributes, targetFixture } from '../show/show-index';
 import { irisFromDmx } from '../visualiser/beam-from-dmx';
-import { averageValues, computePaletteColour, namePaletteColour } from './colour';
+import { averageValues, computePaletteColour, namePaletteColour, severalColours } from './colour';
 import { normalisePaletteName } from './names';
 import { autoPaletteColours } from './presets';
 
@@ -48,8 +49,27 @@ export function paletteSwatch({ name, values }: Pick<Palette, 'name' | 'values'>
   return wholeColour(values, show) ?? (isMixed(values) ? computePaletteColour(values) : namedColour(name));
 }
 
+/** How far apart two colours are, in percents of light, that nobody takes for the same. */
+const otherColour = 60;
+
+/** The colours that lamps mix in a palette, one of each kind: it may hold another one for each lamp. */
+export const mixedColours = memoised((values: CueValues): RgbPercent[] => {
+  const found: RgbPercent[] = [];
+  for (const [targetId, entries] of Object.entries(values)) {
+    if (!isMixed({ [targetId]: entries })) continue;
+    const { red, green, blue } = computePaletteColour({ [targetId]: entries });
+    const scale = 100 / Math.max(1, red, green, blue);
+    const colour = { red: red * scale, green: green * scale, blue: blue * scale };
+    const isOther = (one: RgbPercent) =>
+      Math.hypot(one.red - colour.red, one.green - colour.green, one.blue - colour.blue) > otherColour;
+    if (found.every(isOther)) found.push(colour);
+  }
+  return found;
+});
+
 /** What a palette would be called by its colour; nothing when nobody can tell that. */
 export function describePaletteColour(values: CueValues, show: Show): string | undefined {
+  if (mixedColours(values).length > 1) return severalColours;
   const colour = wholeColour(values, show);
   if (!colour) return isMixed(values) ? namePaletteColour(values) : undefined;
   const { red, green, blue } = colour;

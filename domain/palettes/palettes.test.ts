@@ -5,7 +5,7 @@ import type { Cue, CueValues } from '../records/cues';
 import type { Palette, PaletteType } from '../records/palettes';
 import type { Show } from '../records/show';
 import { namePaletteColour } from './colour';
-import { classifyBeamPalette, findPaletteGoboImage, paletteRange, paletteSwatch } from './look';
+import { classifyBeamPalette, findPaletteGoboImage, mixedColours, paletteRange, paletteSwatch } from './look';
 import { generatePaletteName, hasGeneratedName, paletteValuesToRecord } from './recording';
 import { updatePaletteReferences } from './references';
 import { renumberPalettes } from './renumber';
@@ -64,6 +64,15 @@ describe('the colour of a palette', () => {
     const personalities = [testPersonality('spot', 'hue:colour saturation:colour tint:colour')];
     const show = testShow({ fixtures: [testFixture('f')], personalities });
     expect(generatePaletteName(show, 'colour', 7, valuesOf(levels))).toBe(name);
+  });
+
+  it.each([
+    [{ red: 100, green: 55 }, { blue: 100 }, 'Mixed', 2],
+    [{ red: 100, green: 55 }, { red: 50, green: 20 }, 'Yellow', 1],
+  ])('%o and %o on two lamps are called %s', (first, second, name, count) => {
+    const values = { ...valuesOf(first), g: Object.values(valuesOf(second))[0] ?? {} };
+    expect(generatePaletteName(testShow(), 'colour', 1, values)).toBe(name);
+    expect(mixedColours(values)).toHaveLength(count);
   });
 
   it('is that of the slot for a wheel, and that of its name when nothing else tells', () => {

@@ -5,6 +5,7 @@ import { averageValues } from '../../../domain/palettes/colour';
 import {
   classifyBeamPalette,
   findPaletteGoboImage,
+  mixedColours,
   paletteIrisOpening,
   paletteRange,
   paletteSwatch,
@@ -52,8 +53,13 @@ export function PalettePreview({ palette }: { palette: Palette }) {
 
 function Swatch({ palette }: { palette: Palette }) {
   const app = useApp();
-  const { red, green, blue } = paletteSwatch(palette, app.show.getState().show);
-  return <Gel colour={rgbPercentToHex(red, green, blue)} />;
+  const several = mixedColours(palette.values);
+  const colours = several.length > 1 ? several.slice(0, 6) : [paletteSwatch(palette, app.show.getState().show)];
+  const stripes = colours.map(({ red, green, blue }, place) => {
+    const edge = (at: number) => `${(100 * at) / colours.length}%`;
+    return `${rgbPercentToHex(red, green, blue)} ${edge(place)} ${edge(place + 1)}`;
+  });
+  return <Gel colour={`linear-gradient(90deg, ${stripes.join(', ')})`} />;
 }
 
 function Artwork({ drawingId, svg }: { drawingId: string | undefined; svg: string | undefined }) {

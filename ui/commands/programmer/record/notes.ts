@@ -16,13 +16,15 @@ import {
 } from '../../../../domain/engine/effect-outputs';
 import { trackCueListValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
+import { mixedColours } from '../../../../domain/palettes/look';
 import { paletteValuesToRecord } from '../../../../domain/palettes/recording';
 import { allStoredCues } from '../../../../domain/patch/transfer-values';
 import { isUntouchedLocate } from '../../../../domain/programmer/locate';
+import { selectedTargetIds } from '../../../../domain/programmer/selection';
 import type { Cue, CueList, CueListStep, CueValues } from '../../../../domain/records/cues';
 import type { Attribute } from '../../../../domain/records/fixture-types';
 import type { ChannelSource } from '../../../../domain/records/light';
-import type { PaletteType } from '../../../../domain/records/palettes';
+import type { Palette, PaletteType } from '../../../../domain/records/palettes';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId, byId, fixturePersonality, targetAttribute } from '../../../../domain/show/show-index';
@@ -158,6 +160,15 @@ export function noteLampsLeftOut(app: App, type: PaletteType, recorded: CueValue
   const taken = new Set(Object.keys(recorded).map(baseFixtureId));
   const left = Object.keys(ofType).map(baseFixtureId);
   return noteLocated(new Set(left.filter((id) => !taken.has(id))).size);
+}
+
+/** The hand may still hold the colours of lamps that are no longer selected. */
+export function noteSeveralColours(app: App, { type, values }: Pick<Palette, 'type' | 'values'>): string {
+  if (type !== 'colour' || mixedColours(values).length < 2) return '';
+  const selected = new Set(selectedTargetIds(app.show.getState().show).map(baseFixtureId));
+  const isOfSelected = Object.keys(values).every((id) => selected.has(baseFixtureId(id)));
+  const others = isOfSelected ? '' : ', also for others in hand: for one colour press Clear twice before you mix it';
+  return `. It holds a colour for each lamp${others}`;
 }
 
 /** A look that is built on a dark stage leaves the lamps of earlier cues out, and there they shine on. */

@@ -13,7 +13,7 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver } from '../../modes/record-conflict';
 import { pulseRecordedSlot } from '../../modes/recorded-slot';
 import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
-import { noteBlind, noteLampsLeftOut, noteRecordMode } from './notes';
+import { noteBlind, noteLampsLeftOut, noteRecordMode, noteSeveralColours } from './notes';
 
 type Contents = Pick<Palette, 'values' | 'effects' | 'pixelMapper' | 'mode'>;
 
@@ -31,7 +31,8 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
   if (existing) {
     const { id, name } = existing;
     const resolve = (choice: 'merge' | 'replace') => recordOver(app, id, contents, choice);
-    const note = () => noteRecordMode(app) + leftOut + noteBlind(app);
+    const note = () =>
+      noteRecordMode(app) + leftOut + noteSeveralColours(app, { type, values: contents.values }) + noteBlind(app);
     askRecordOver(app, { kind: 'palette', targetId: id, targetName: name, resolve, note });
     return;
   }
@@ -46,7 +47,8 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
     updatedAt: app.clock.date(),
   };
   updateShow(app, ({ palettes }) => palettes.push(palette), `Record ${palette.name}`);
-  app.status.say(`Recorded ${type} palette ${slot}${noteRecordMode(app)}${leftOut}${noteBlind(app)}`);
+  const notes = noteRecordMode(app) + leftOut + noteSeveralColours(app, palette) + noteBlind(app);
+  app.status.say(`Recorded ${type} palette ${slot}${notes}`);
   pulseRecordedSlot(app, `palette:${type}:${slot}`);
   endRecordMode(app);
 }

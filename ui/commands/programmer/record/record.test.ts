@@ -112,6 +112,18 @@ describe('recording a palette', () => {
     expect(said('colour')).toBe('Recorded colour palette 1 in Fixture mode');
   });
 
+  it('says that it holds a colour for each lamp, some of which may no longer be selected', () => {
+    const app = createDesk();
+    setProgrammerValue(app, '1', 'blue', 100);
+    setProgrammerValue(app, '2', 'red', 100);
+    select(app, '2');
+    recordPalette(app, 'colour');
+    expect(saidBy(app)).toMatch(/It holds a colour for each lamp, also for others in hand/);
+    select(app, '1', '2');
+    recordPalette(app, 'colour');
+    expect(saidBy(app)).toMatch(/It holds a colour for each lamp$/);
+  });
+
   it.each([
     [
       'recorded over',
