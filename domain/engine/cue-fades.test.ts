@@ -447,17 +447,51 @@ describe('cue-list fades', () => {
     expect(shown).toEqual(expected);
   });
 
-  it('releases colours beneath a look of a higher priority without a leap', () => {
+  it.each([
+    ['', 0, [100, 60, 20]],
+    [', also while another lamp comes up', 100, [100, 60, 40]],
+  ])('releases colours beneath a look of a higher priority without a leap%s', (_, level, expected) => {
     const desk = listDesk([{ dimmer: 100, red: 100 }], { fadeOut: 2 });
+    const above = playback('above', { assignedType: 'cue', assignedId: 'above', priority: 'high' });
+    const other = playback('other', { assignedType: 'cue', assignedId: 'other', level: 0 });
     desk.change({
-      fixtures: [fixture('f1', 'rgb-spot', 1)],
-      cues: [cue(cueValues({ f1: { dimmer: 100, red: 20 } }), { id: 'above' })],
-      playbacks: [playback('above', { assignedType: 'cue', assignedId: 'above', priority: 'high' })],
+      fixtures: [fixture('f1', 'rgb-spot', 1), fixture('f2', 'rgb-spot', 101)],
+      cues: [
+        cue(cueValues({ f1: { dimmer: 100, red: 20 } }), { id: 'above' }),
+        cue(cueValues({ f2: { dimmer: 100 } }), { id: 'other', fadeIn: 2 }),
+      ],
+      playbacks: [above, other],
     });
+    const red = (pause: number) => Math.round(desk.after(pause).value('f1', 'red') ?? 0);
     desk.goTo('list', 0);
     desk.after(1);
     release(desk, 0, 2);
-    expect([0, 1, 1.1].map((pause) => Math.round(desk.after(pause).value('f1', 'red') ?? 0))).toEqual([100, 60, 20]);
+    const shown = [red(0), red(1)];
+    desk.change({ playbacks: [above, { ...other, level, activatedAt: desk.now }] });
+    desk.after(0);
+    expect([...shown, red(1)]).toEqual(expected);
+  });
+
+  it.each<[string, 'normal' | 'low', number]>([
+    ['lets a cut in at once', 'normal', 50],
+    ['goes on beneath a cut of a lower priority', 'low', 38],
+  ])('%s while lamps leave a list beside a look of a higher priority', (_, priority, pan) => {
+    const desk = listDesk([{ dimmer: 100, pan: 80 }], { fadeOut: 10 });
+    const looks = { below: { f1: { dimmer: 100, pan: 20 } }, cut: { f1: { pan: 50 } }, above: { f2: { dimmer: 100 } } };
+    const handle = (id: string, more: Partial<Playback> = {}) =>
+      playback(id, { assignedType: 'cue', assignedId: id, ...more });
+    const playbacks = [handle('below'), handle('above', { priority: 'very-high' })];
+    desk.change({
+      fixtures: [fixture('f1', 'spot', 1), fixture('f2', 'spot', 101)],
+      cues: Object.entries(looks).map(([id, look]) => cue(cueValues(look), { id })),
+      playbacks,
+    });
+    desk.goTo('list', 0);
+    desk.after(1);
+    release(desk, 0, 10);
+    desk.after(6);
+    desk.change({ playbacks: [...playbacks, handle('cut', { priority, activatedAt: desk.now })] });
+    expect(desk.after(1).value('f1', 'pan')).toBeCloseTo(pan);
   });
 
   it('lets a hand take a lamp out of a fade at once, also under a look of the highest priority', () => {

@@ -37,6 +37,8 @@ export function takeTurns<Values>(
     const time = Math.max(...turns.map(({ at }) => at));
     // On another rig, or after a reload, the last picture has to do.
     if (last && hasSameRig(last, inputs)) calculate({ ...last, time });
+    // What comes may put lamps that still travel beneath a look of a higher priority.
+    const underWay = tracking.travels.map(({ from }) => from);
     const before = turns.map(({ by, endsEffects }) => ({
       given: [...(endsEffects ? [picture.effectsOf(by)] : []), picture.shownBy(by).values],
       lit: picture.lit(by, endsEffects ? 'ending' : effectOrder(inputs.show, by)),
@@ -50,7 +52,7 @@ export function takeTurns<Values>(
       const from = picture.findLeaps(
         lit,
         picture.lit(turn.by, turn.endsEffects ? 'ended' : effectOrder(inputs.show, turn.by)),
-        [...given, picture.shownBy(turn.by).values],
+        [...given, picture.shownBy(turn.by).values, ...underWay],
         turn.keepsLight === true,
         turn.bringsEffects ? picture.drivenBy(effectsOf(turn.by)) : undefined,
         turn.crosses ? effectsAbove(inputs.show, turn, runs, lit, picture) : [],

@@ -341,17 +341,23 @@ function gatherLeaving<Values>(moment: Moment<Values>, cueListId: string, gather
   add(gathered, role, content, cueList.name);
 }
 
-/** They begin at what is seen, which looks of a higher priority have mixed with. So they lie over those as well. */
+/**
+ * They begin at what is seen, which looks of a higher priority have mixed with. So they lie over all that was there, and
+ * under what has come since with their priority or a higher one: a cut is to be seen at once.
+ */
 function gatherTravels<Values>({ time, playbackState }: Moment<Values>, gathered: GatheredLayers<Values>): void {
   const travels = playbackState?.travels ?? [];
-  const rank = Math.max(0, ...[...gathered.layers, ...travels].map((each) => each.rank));
+  const others = [...gathered.layers];
+  const highest = Math.max(0, ...[...others, ...travels].map(({ rank }) => rank));
   for (const travel of travels) {
+    // Over the presets that came with it.
+    const activatedAt = travel.activatedAt + 1;
+    const newer = others.filter((other) => other.activatedAt > activatedAt && other.rank >= travel.rank);
     const role: LayerRole<Values> = {
       level: 0,
-      rank,
-      // Over the presets that came with it.
-      activatedAt: travel.activatedAt + 1,
-      raisedAt: travel.activatedAt + 1,
+      rank: Math.min(highest, ...newer.map(({ rank }) => rank)),
+      activatedAt,
+      raisedAt: activatedAt,
       faderMode: 'normal',
       colourMode: 'replace',
       source: '',
