@@ -1,3 +1,4 @@
+import { snapshot } from '../core/snapshot';
 import { findPersonality } from '../fixtures/built-in-types';
 import { describeMovedStart, findNextFreePatchPosition } from '../patch/addresses';
 import { addFixtureType } from '../patch/edit-patch';
@@ -5,18 +6,21 @@ import { type PatchRequest, type PatchResult, patchFixtures } from '../patch/pat
 import type { Personality } from '../records/fixture-types';
 import type { Show } from '../records/show';
 import { createDefaultGroupsAndPalettes, type DefaultsCount, noDefaults } from './automatic';
+import { followLocations } from './location-groups';
 
 export interface PatchWithDefaultsResult extends PatchResult {
   defaults: DefaultsCount;
 }
 
-/** `patchFixtures`, then groups and palettes for what was patched unless the request does without. */
+/** `patchFixtures`, then groups and palettes for what was patched unless the request does without new ones. */
 export function patchWithDefaults(
   show: Show,
   personality: Personality,
   request: PatchRequest,
 ): PatchWithDefaultsResult {
+  const former = snapshot(show.fixtures);
   const result = patchFixtures(show, personality, request);
+  followLocations(show, former);
   const defaults =
     request.createDefaults === false ? noDefaults : createDefaultGroupsAndPalettes(show, personality, result.fixtures);
   return { ...result, defaults };

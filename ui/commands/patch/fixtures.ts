@@ -2,6 +2,7 @@ import { messageOf } from '../../../domain/core/text';
 import { firstBreakFootprint, fixtureSpans, patchedUniverses } from '../../../domain/fixtures/break-address';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { unsentUniverses } from '../../../domain/output/unsent';
+import { followLocations } from '../../../domain/palettes/location-groups';
 import { patchFromForm } from '../../../domain/palettes/patch-with-defaults';
 import { universeSize } from '../../../domain/patch/addresses';
 import { duplicatePatchedFixture } from '../../../domain/patch/duplicate-fixture';
@@ -137,6 +138,7 @@ export function updateFixtures(app: App, fixtureIds: readonly string[], change: 
   const applyAll = (draft: Show) => {
     apply(draft);
     rehang(draft);
+    followLocations(draft, show.fixtures);
   };
   carryOutPatch(app, { ...edit, apply: applyAll });
 }

@@ -15,8 +15,9 @@ import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioni
 import { activePlacements } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, createTestPage, editShow } from '../../app/testing';
-import { updateFixtures } from '../patch/fixtures';
+import { addFixtures, updateFixtures } from '../patch/fixtures';
 import { updatePatchLocation } from '../patch/locations';
+import { patchForm } from '../patch/patch-form';
 import { changeRigPositionType, renameRigPosition, resizeRigPosition } from '../rig-drawings/positions';
 import { updateFixtureTransforms } from '../visualiser/fixtures';
 import { selectSceneObjects } from '../visualiser/selection';
@@ -524,4 +525,60 @@ it('hangs lamps from another pipe as they hung from their old truss, and says so
   updateFixtureTransforms(app, [{ id: b, worldPosition: { x: 2, z: -6.728 } }]);
   updateFixtureTransforms(app, [{ id: b, locationId: other }]);
   expect(placeOf(b)).toEqual(turned[0]);
+});
+
+it('keeps the groups of trusses true, however lamps get there, and those of the crew as they are', async () => {
+  const app = createTestApp();
+  const bring = async (positions: string) => {
+    const lamps = [...positions].map(
+      (position, index) =>
+        `<Fixture uuid="${index}" name="Key"><FixtureID>${index + 1}</FixtureID><Address>${index + 1}</Address><Position>${position}</Position></Fixture>`,
+    );
+    const aux = `<Position uuid="a" name="FOH"/><Position uuid="b" name="Back"/>`;
+    const plan = testMvr({ aux, layers: testLayer(lamps.join('')) });
+    await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+    app.clock.advance(5000);
+  };
+  const showNow = () => app.show.getState().show;
+  const numberOf = (id: string) => byId(showNow().fixtures).get(id)?.fixtureNumber;
+  const groups = () =>
+    Object.fromEntries(
+      showNow().groups.flatMap(({ name, fixtureIds }) =>
+        /^(All|Odd|Even) /.test(name) ? [] : [[name, fixtureIds.map(numberOf).join()]],
+      ),
+    );
+  await bring('aaabbb');
+  const imported = { FOH: '1,2,3', 'FOH Key': '1,2,3', Back: '4,5,6', 'Back Key': '4,5,6' };
+  expect(groups()).toEqual(imported);
+  const ids = showNow().fixtures.map(({ id }) => id);
+  const [foh = '', back = ''] = showNow().patchLocations.map(({ id }) => id);
+
+  updateFixtures(app, ids.slice(3, 5), { locationId: foh });
+  expect(groups()).toEqual({ FOH: '1,2,3,4,5', 'FOH Key': '1,2,3,4,5', Back: '6', 'Back Key': '6' });
+  undoShow(app);
+  expect(groups()).toEqual(imported);
+
+  // A group that is empty for a while is still that of its truss.
+  updateFixtureTransforms(
+    app,
+    ids.slice(0, 3).map((id) => ({ id, locationId: back })),
+  );
+  expect(groups()).toEqual({ FOH: '', 'FOH Key': '', Back: '1,2,3,4,5,6', 'Back Key': '1,2,3,4,5,6' });
+  app.clock.advance(5000);
+  patchForm(app).setState({ locationId: foh, startNumber: 9, createDefaults: false });
+  addFixtures(app);
+  expect(groups()).toMatchObject({ FOH: '9', 'FOH Key': '' });
+
+  await bring('aabbbb');
+  expect(groups()).toEqual({ FOH: '1,2,9', 'FOH Key': '1,2', Back: '3,4,5,6', 'Back Key': '3,4,5,6' });
+
+  // Somebody wants to have one less in one of them, and another order in the other.
+  editShow(app, (show) => {
+    for (const group of show.groups) {
+      if (group.name === 'FOH') group.fixtureIds.pop();
+      if (group.name === 'Back') group.fixtureIds.reverse();
+    }
+  });
+  updateFixtures(app, ids.slice(0, 1), { locationId: back });
+  expect(groups()).toEqual({ FOH: '1,2', 'FOH Key': '2', Back: '6,5,4,3,1', 'Back Key': '1,3,4,5,6' });
 });

@@ -1,4 +1,5 @@
 import { counted } from '../../../domain/core/text';
+import { followLocations } from '../../../domain/palettes/location-groups';
 import type { FixtureVisualiserSettings } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { fixturesElsewhere } from '../../../domain/rig-drawings/hung-lamps';
@@ -67,6 +68,7 @@ export function updateFixtureTransforms(
   const changeAll = (draft: Show) => {
     change(draft);
     rehang?.(draft);
+    followLocations(draft, show.fixtures);
   };
   updateShow(app, changeAll, label ?? 'Move fixtures in visualiser');
   const number = fixtures.get(first.id)?.fixtureNumber;
