@@ -4,7 +4,14 @@ import type { Fixture, PatchLayoutType, PatchLocation } from '../records/patch';
 import type { SceneObject } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { linkedFrame, type SceneObjectPlacement, sceneObjectPlacement } from './location-objects';
-import { clampDegrees, normaliseDegrees, stageDepth, stageWidth } from './placement';
+import {
+  clampDegrees,
+  fixturePosition3D,
+  layoutPositionFrom3D,
+  normaliseDegrees,
+  stageDepth,
+  stageWidth,
+} from './placement';
 import { radiusOfRing } from './steel';
 import { hangingDepthOffset, hangingOffsetPercent, isTrussLayoutType } from './trusses';
 
@@ -99,7 +106,12 @@ export function patchLocationGeometryAroundFixtures(
   positions: Readonly<Record<string, VisualiserLayoutPosition>>,
 ): LocationGeometry {
   const own = fixtures.filter((fixture) => fixture.locationId === location.id);
-  const placed = own.map((fixture) => positions[fixture.id]).filter((position) => position !== undefined);
+  const placed = own.flatMap(({ id }) => {
+    const position = positions[id];
+    if (!position) return [];
+    // What lies beyond the plan is kept at its edge there.
+    return [position.position3D ? layoutPositionFrom3D(fixturePosition3D(position)) : position];
+  });
   if (placed.length === 0 || location.visualiserRotation || ringOnPlan(sceneObjects, location)) {
     return patchLocationGeometry(location, index, count, sceneObjects);
   }
@@ -109,6 +121,12 @@ export function patchLocationGeometryAroundFixtures(
   const override = { centreX: x.centre, centreY: y.centre, span: clampNumber(size + 10, 14, 92), rotation: 0 };
   return patchLocationGeometry(location, index, count, sceneObjects, override);
 }
+
+const isBeyondPlan = (x: number, y: number) => Math.min(x, y) < 0 || Math.max(x, y) > 100;
+
+/** The plan of an office may have its stage anywhere. */
+const isPlannedBeyond = ({ plannedLayoutType, visualiserX = 50, visualiserY = 50 }: PatchLocation) =>
+  plannedLayoutType !== undefined && isBeyondPlan(visualiserX, visualiserY);
 
 type Shape = Omit<LocationGeometry, 'location' | 'rotation' | 'elevation' | 'pathTransform'>;
 
@@ -123,18 +141,19 @@ interface Surroundings {
 function shapeOnPlan(location: PatchLocation, index: number, count: number, around: Surroundings): Shape {
   const { placement, override } = around;
   const { layoutType, lengthMeters, name, visualiserX, visualiserY } = location;
+  const isPlanned = override ? isBeyondPlan(override.centreX, override.centreY) : isPlannedBeyond(location);
   // A scene object says where it stands, also outside the plan.
-  const pinned = placement !== undefined && override === undefined;
+  const pinned = (placement !== undefined && override === undefined) || isPlanned;
   const limit = (value: number, min: number, max: number) => (pinned ? value : clampNumber(value, min, max));
   const objectSpan = pinned && around.width > 0 ? (around.width / stageWidth) * 100 : undefined;
   const span = override?.span ?? objectSpan ?? trussSpan(lengthMeters);
-  const storedX = visualiserX === undefined ? undefined : clampNumber(visualiserX, 4, 96);
+  const storedX = visualiserX === undefined ? undefined : limit(visualiserX, 4, 96);
   const givenX = override?.centreX ?? placement?.x ?? storedX;
   const centreX = givenX ?? stageSideX(name);
   const centreY = (min: number, max: number, fallback: number) =>
     override?.centreY ??
     placement?.y ??
-    (visualiserY === undefined ? fallback : Math.min(max, Math.max(min, visualiserY)));
+    (visualiserY === undefined ? fallback : isPlanned ? visualiserY : Math.min(max, Math.max(min, visualiserY)));
   const line = (y: number, length: number) => {
     const x1 = limit(centreX - length / 2, 4, 96);
     const x2 = limit(centreX + length / 2, 4, 96);
@@ -193,7 +212,9 @@ export function fixturePositionOnLocation(
   const { location, elevation } = geometry;
   // A location without a scene object keeps its fixtures on the plan.
   const within = ({ x, y }: { x: number; y: number }) =>
-    location.sceneObjectId ? { x, y } : { x: clampNumber(x, 2, 98), y: clampNumber(y, 4, 96) };
+    location.sceneObjectId || isPlannedBeyond(location)
+      ? { x, y }
+      : { x: clampNumber(x, 2, 98), y: clampNumber(y, 4, 96) };
   const base = pointOnLocation(geometry, spreadPosition(index, count, inset), count);
   const offset = isTrussLayoutType(location.layoutType) ? hangingOffsetPercent(trussChord) : 0;
   const point = within(base);

@@ -60,11 +60,15 @@ describe('geometry on the plan', () => {
 });
 
 describe('fixtures on a location', () => {
+  // As in a plan that counts from a corner of the building.
+  const floor = 'upstage-floor';
+  const beyond = { layoutType: floor, plannedLayoutType: floor, visualiserX: 110, visualiserY: -137 } as const;
   it.each([
     [{}, 3, false, [30, 50, 70]],
     [{}, 1, false, [50]],
     [{}, 3, true, [40, 50, 60]],
     [{ layoutType: 'circle-truss' }, 1, false, [50]],
+    [beyond, 3, false, [94, 110, 126]],
   ] as const)('%o: %i of them, inset %s', (parts, count, inset, expected) => {
     const geometry = patchLocationGeometry(location(parts), 0, 1);
     const xs = expected.map((_, index) => fixturePositionOnLocation(geometry, index, count, 'middle', inset).x);

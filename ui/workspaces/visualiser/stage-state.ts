@@ -1,4 +1,4 @@
-import { arraysEqual, memoised } from '../../../domain/core/identity';
+import { arraysEqual, isSameData, memoised } from '../../../domain/core/identity';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { Personality } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
@@ -8,6 +8,7 @@ import { audienceAngle } from '../../../domain/rig-drawings/audience';
 import { fixturePersonality } from '../../../domain/show/show-index';
 import { sharedPositionAxes } from '../../../domain/stage/fixture-transform';
 import { isOnFloor, layoutFixtures, layoutPlacements, trimHeightOf } from '../../../domain/stage/layouts';
+import { middleOfStage } from '../../../domain/stage/middle-of-stage';
 import {
   fixturePosition3D,
   fixtureRotation3D,
@@ -76,6 +77,9 @@ export class StageStates {
     const selected = selectedFixtures.map(({ id }) => id);
     // Things of the set are measured along the stage.
     const axes = selectedShowObjectIds.length > 0 ? undefined : sharedPositionAxes(show, selectedFixtures);
+    const places = fixtures.map(({ transform }) => transform.position);
+    const audience = audienceAngle(show.sceneObjects);
+    const middle = middleOfStage(show, places, audience);
     const state: Omit<StageState, 'revision'> = {
       fixtures: keep(this.last?.fixtures, fixtures),
       selectedFixtureIds: keep(this.last?.selectedFixtureIds, selected),
@@ -85,7 +89,8 @@ export class StageStates {
       showObjects: show.sceneObjects,
       axes: axes && keep(this.last?.axes, axes),
       assets: show.mvrScene?.assets,
-      audience: audienceAngle(show.sceneObjects),
+      audience,
+      middle: isSameData(middle, this.last?.middle) ? this.last?.middle : middle,
     };
     const { last } = this;
     const isSame = last && (Object.keys(state) as (keyof typeof state)[]).every((key) => state[key] === last[key]);

@@ -21,3 +21,20 @@ test('a truss in pieces lies where its steel is, though one of its lamps still s
   ]);
   expect(objects).toEqual([]);
 });
+
+test('a floor position lies among its lamps, also where a plan has its stage far from zero', () => {
+  // Lamps beyond the stage are kept at its edge there.
+  const lamp = (x: number) => ({ x: 100, y: 0, rotation: 0, position3D: { x, y: 0.8, z: -28 } });
+  const layout = { id: 'l', name: 'L', fixtures: { a: lamp(10), b: lamp(16) }, showObjects: [] };
+  const location = { id: 'riser', name: 'Riser', layoutType: 'upstage-floor', lengthMeters: 6, order: 1 } as const;
+  const show = testShow({
+    patchLocations: [location],
+    fixtures: ['a', 'b'].map((id) => testFixture(id, { locationId: 'riser' })),
+    visualiserLayouts: [layout],
+  });
+  const [riser] = createPlanScene(show, layout).places;
+  expect(riser?.label).toEqual({ x: expect.closeTo(9), y: expect.closeTo(-28) });
+  // From a metre before the first lamp to one behind the last.
+  const [x1, y1, x2, y2] = riser?.path?.line.match(/-?[\d.]+/g)?.map(Number) ?? [];
+  expect([x1, y1, x2, y2].map((percent) => Math.round(percent ?? 0))).toEqual([95, -137, 135, -137]);
+});

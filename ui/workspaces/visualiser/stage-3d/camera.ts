@@ -40,6 +40,8 @@ export class OrbitCamera {
   hasJumped = true;
   /** Radians around the stage to where the audience sits. */
   audience = 0;
+  /** Of the stage. */
+  middle = new Vector3();
 
   get stored(): StageCamera {
     const { target, around, above } = this.goal;
@@ -82,7 +84,8 @@ export class OrbitCamera {
 
   /** Stands as in a view that has just been opened. */
   open(): void {
-    this.goal = { ...copyOf(opening), around: opening.around + this.audience };
+    const target = opening.target.clone().add(this.middle);
+    this.goal = { ...opening, target, around: opening.around + this.audience };
     this.jump();
   }
 

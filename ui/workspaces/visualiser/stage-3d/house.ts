@@ -25,8 +25,10 @@ export class House {
     this.group.add(...this.meshes);
   }
 
-  /** Makes room for a hall or a floor that a show brings along. */
-  adapt(objects: readonly SceneObject[], things: readonly Box3[]): void {
+  /** Stands around the middle of the stage, and makes room for a hall or a floor that a show brings along. */
+  adapt(middle: Vector3, objects: readonly SceneObject[], boxes: readonly Box3[]): void {
+    this.group.position.copy(middle);
+    const things = boxes.map((box) => box.clone().translate(middle.clone().negate()));
     const bounds = new Box3();
     for (const thing of things) bounds.union(thing);
     const hasFloor =

@@ -123,6 +123,28 @@ describe('a beam', () => {
     }
   });
 
+  it.each([
+    [12, -21],
+    [-30, 40],
+  ])('lights the room from where it lands, also on a stage at %i, %i', (x, z) => {
+    const landed = (writer: BeamWriter, places: [number, number][]) =>
+      places.map(([aside, away]) => [...write({ yoke: frameAt(aside, 6, away) }, {}, writer).writer.bounce]);
+    const elsewhere = new BeamWriter();
+    elsewhere.middle = { x, z };
+    const fields = [-8, -3, 3, 8].flatMap((aside): [number, number][] => [
+      [aside, -3],
+      [aside, 3],
+    ]);
+    const here = landed(new BeamWriter(), fields);
+    expect(new Set(here.map(String)).size).toBe(8);
+    expect(
+      landed(
+        elsewhere,
+        fields.map(([aside, away]) => [aside + x, away + z]),
+      ),
+    ).toEqual(here);
+  });
+
   it('of a filament comes and goes slowly, and is warmer when it is dim', () => {
     const writer = new BeamWriter();
     const dim = write({ tungsten: true }, { intensity: 0.1 }, writer);

@@ -51,6 +51,8 @@ export class BeamWriter {
   power = 0;
   /** Colour of the light that lands on each field of the floor, four numbers each. */
   readonly bounce = new Float32Array(bounceFields * 4);
+  /** Of the stage, around which these fields lie. */
+  middle = { x: 0, z: 0 };
   /** Share of light that each gobo lets through, by its number. The lamp is open while its gobo is on its way. */
   coverage: ArrayLike<number> = [];
   private filaments = new Float32Array(0);
@@ -124,7 +126,7 @@ export class BeamWriter {
     placeFrame(pan(source.yoke, at(values, row + V.pan)), source.head, head);
     tiltFrame(head, at(values, row + V.tilt));
     placeFrame(head, source.lens, lens);
-    this.fields[index] = landingField();
+    this.fields[index] = landingField(this.middle);
     const open = Math.tan(Math.min(1.2, (Math.max(0.5, at(values, row + V.zoom)) * Math.PI) / 360));
     for (let facet = 0; facet < facets; facet++) {
       for (let axis = 0; axis < 3; axis++) {
@@ -332,12 +334,12 @@ function writeWay(beams: Float32Array, start: number): void {
 }
 
 /** The field of the floor that the lens looks at; below 0 when it looks up. */
-function landingField(): number {
+function landingField(middle: BeamWriter['middle']): number {
   const dy = -at(lens, 4);
   if (!(dy < -0.1)) return -1;
   const way = at(lens, 10) / -dy;
-  const column = Math.max(0, Math.min(3, Math.floor((at(lens, 9) - at(lens, 3) * way + 10) / 5)));
-  return at(lens, 11) - at(lens, 5) * way < 0 ? column : column + 4;
+  const column = Math.max(0, Math.min(3, Math.floor((at(lens, 9) - at(lens, 3) * way - middle.x + 10) / 5)));
+  return at(lens, 11) - at(lens, 5) * way < middle.z ? column : column + 4;
 }
 
 /** Where the beam's axis leaves the hall, so that nothing is drawn beneath the floor. */

@@ -6,6 +6,7 @@ import {
   type PerspectiveCamera,
   RenderTarget,
   Scene,
+  type Vector3,
   WebGPURenderer,
 } from 'three/webgpu';
 import type { VisualiserSettings } from '../../../../domain/visualiser/visualiser-settings';
@@ -152,6 +153,12 @@ export class StageRenderer {
     if (this.isWireframe) ambient.value.setScalar(1.2);
     else if (this.isStudio) ambient.value.setScalar(0.03);
     else ambient.value.set(0.012, 0.012, 0.015);
+  }
+
+  /** Where the middle of the stage is. To be followed by `showLamps`. */
+  centre(middle: Vector3): void {
+    this.inputs.view.middle.value.copy(middle);
+    this.writer.middle = middle;
   }
 
   showLamps(bodies: readonly Body[], sources: readonly BeamSource[]): void {

@@ -25,6 +25,8 @@ export interface StageState {
   assets?: readonly MvrAsset[];
   /** Where it sits: radians around the stage, 0 where Z grows. */
   audience?: number;
+  /** Of the stage, where a plan has it elsewhere than around zero: metres. */
+  middle?: Pick<Vector3, 'x' | 'z'>;
   /** Another number whenever anything above is another. */
   revision: number;
 }

@@ -1,4 +1,4 @@
-import type { Vector2 } from 'three/webgpu';
+import { type Vector2, Vector3 } from 'three/webgpu';
 import { isSameData } from '../../../../domain/core/identity';
 import { sharedOutputSnapshotStore } from '../../../../domain/engine/snapshot-store';
 import type { Clock } from '../../../app/clock';
@@ -162,9 +162,13 @@ export class StageView {
     this.fit(false);
   }
 
-  /** Looks for the lamps of a hall, which may hang anywhere in it, and for a turned stage. Elsewhere the camera stays. */
+  /**
+   * Looks for the lamps of a hall, which may hang anywhere in it, for a turned stage, and for one that isn't at zero.
+   * Elsewhere the camera stays.
+   */
   fitHall(): void {
     if (this.stage?.isInHall || this.camera.audience !== 0) this.fitAll();
+    else if (this.camera.middle.lengthSq() > 0) this.camera.open();
   }
 
   fitSelection(): void {
@@ -193,9 +197,11 @@ export class StageView {
     this.area.replaceChildren();
   }
 
-  /** Another plan may have its audience elsewhere. Who has looked around keeps what they look at. */
-  private seat({ audience = 0 }: StageState): void {
-    if (audience === this.camera.audience) return;
+  /** Another plan may have its stage and its audience elsewhere. Who has looked around keeps what they look at. */
+  private seat({ audience = 0, middle = { x: 0, z: 0 } }: StageState): void {
+    const place = new Vector3(middle.x, 0, middle.z);
+    if (audience === this.camera.audience && place.equals(this.camera.middle)) return;
+    this.camera.middle = place;
     this.camera.audience = audience;
     if (this.props.camera || this.hasLooked) return;
     this.camera.open();

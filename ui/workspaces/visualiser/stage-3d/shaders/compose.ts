@@ -35,7 +35,7 @@ export class RoomLight {
   /** A soft lamp over the shoulder of whoever looks: for things that are looked at, not lit. */
   readonly work = uniform(0);
 
-  /** Eight fields of the floor act as weak lamps. */
+  /** Eight fields of the floor act as weak lamps. Places count from the middle of the stage. */
   at(place: Vec3, normal: Vec3, eye: Vec3): Vec3 {
     const shoulder = normalize(normalize(eye.sub(place)).add(vec3(-0.35, 0.8, 0.1)));
     const light = vec3(this.ambient).add(normal.dot(shoulder).max(0).add(0.12).mul(this.work)).toVar();
@@ -81,7 +81,9 @@ export function composeMaterial(
       const direction = view.direction().toVar();
       const distance = view.distance(solids.depths, here, direction).toVar();
       const place = view.eye.add(direction.mul(distance)).toVar();
-      const received = texture(light.texture, here).xyz.add(room.at(place, normal.xyz, view.eye));
+      const received = texture(light.texture, here).xyz.add(
+        room.at(place.sub(view.middle), normal.xyz, view.eye.sub(view.middle)),
+      );
       const own = normal.w;
       const shine = colour.xyz.mul(own).mul(1.2);
       const picture = mix(colour.xyz.mul(received).div(Math.PI), shine, step(0.0001, own)).toVar();

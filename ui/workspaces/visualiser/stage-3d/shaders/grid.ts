@@ -26,14 +26,14 @@ const size = 40;
 /** Lines on the floor, a metre apart, each fifth one stronger. They are no part of the stage: no lamp lights them. */
 export function createGrid(view: ViewUniforms, depths: Texture): { shape: PlaneGeometry; material: NodeMaterial } {
   const material = new NodeMaterial();
-  const place = positionGeometry.mul(size);
+  const place = positionGeometry.xy.mul(size).add(view.middle.xz);
   const clip = view.toClip.mul(vec4(place.x, 0.004, place.y, 1));
   material.vertexNode = clip;
   material.side = DoubleSide;
   material.transparent = true;
   material.depthTest = false;
   material.depthWrite = false;
-  const onFloor = varying(place.xy);
+  const onFloor = varying(place);
   const depth = varying(clip.w);
   material.fragmentNode = Fn(() => {
     const nearest = texture(depths, screenUV).x;

@@ -1,9 +1,9 @@
 import { abs, Break, float, If, int, Loop, max, min, select, smoothstep, texture3D, uniform, vec3 } from 'three/tsl';
-import { Data3DTexture, LinearFilter, RedFormat } from 'three/webgpu';
+import { Data3DTexture, LinearFilter, RedFormat, Vector3 } from 'three/webgpu';
 import { type DistanceField, type FieldBox, fieldReach } from '../../../../../domain/visualiser/distance-field';
 import type { Float, Vec3 } from './nodes';
 
-/** The part of the stage on which things throw shadows. */
+/** The part of the stage on which things throw shadows, seen from its middle. */
 export const shadowBox: FieldBox = { min: { x: -10, y: -0.1, z: -7.5 }, size: [250, 63, 188], cell: 0.08 };
 
 const extent = shadowBox.size.map((cells) => cells * shadowBox.cell);
@@ -14,12 +14,15 @@ export class SolidsField {
   private readonly node = texture3D(this.solids);
   /** Higher than this there is nothing. */
   private readonly top = uniform(-1);
+  private readonly corner = uniform(new Vector3());
 
-  show({ distances, top }: DistanceField): void {
+  /** `corner` is where its box begins. */
+  show({ distances, top }: DistanceField, { x, y, z }: FieldBox['min']): void {
     this.solids.dispose();
     this.solids = createSolids(distances, shadowBox.size);
     this.node.value = this.solids;
     this.top.value = top;
+    this.corner.value.set(x, y, z);
   }
 
   /** Share of a lamp that is seen from a point, 0..1. */
@@ -38,12 +41,11 @@ export class SolidsField {
     }).ElseIf(from.y.greaterThan(this.top), () => {
       way.assign(max(way, cross));
     });
-    const { min: corner } = shadowBox;
     Loop({ start: 0, end: steps, type: 'int', condition: '<' }, () => {
       If(way.greaterThanEqual(end).or(seen.lessThan(0.01)), () => {
         Break();
       });
-      const place = from.add(direction.mul(way)).sub(vec3(corner.x, corner.y, corner.z));
+      const place = from.add(direction.mul(way)).sub(this.corner);
       const inBox = place.div(vec3(extent[0] ?? 1, extent[1] ?? 1, extent[2] ?? 1));
       const nearest = this.node.sample(inBox).level(int(0)).x.mul(fieldReach).toVar();
       seen.assign(min(seen, smoothstep(0, way.mul(0.03).add(0.06), nearest)));

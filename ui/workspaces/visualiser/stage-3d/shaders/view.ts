@@ -19,6 +19,8 @@ function distanceToStage({ x, y, z }: Vector3): number {
 export class ViewUniforms {
   readonly toClip = uniform(new Matrix4());
   readonly eye = uniform(new Vector3());
+  /** Of the stage: a plan may have it anywhere. */
+  readonly middle = uniform(new Vector3());
   readonly forward = uniform(new Vector3());
   readonly near = uniform(0.1);
   readonly far = uniform(100);
@@ -37,7 +39,10 @@ export class ViewUniforms {
     camera.getWorldDirection(this.forward.value);
     this.near.value = camera.near;
     this.far.value = camera.far;
-    this.clearAir.value = Math.max(0, distanceToStage(this.eye.value) - hazeAround - camera.near);
+    this.clearAir.value = Math.max(
+      0,
+      distanceToStage(this.eye.value.clone().sub(this.middle.value)) - hazeAround - camera.near,
+    );
     const { elements } = camera.projectionMatrix;
     this.zoom.value.set(elements[0] ?? 1, elements[5] ?? 1);
     this.ray(camera, -1, 1, this.corner.value);
