@@ -125,8 +125,8 @@ export function patchLocationGeometryAroundFixtures(
 const isBeyondPlan = (x: number, y: number) => Math.min(x, y) < 0 || Math.max(x, y) > 100;
 
 /** The plan of an office may have its stage anywhere. */
-const isPlannedBeyond = ({ plannedLayoutType, visualiserX = 50, visualiserY = 50 }: PatchLocation) =>
-  plannedLayoutType !== undefined && isBeyondPlan(visualiserX, visualiserY);
+const isPlannedBeyond = ({ layoutType, plannedLayoutType, visualiserX = 50, visualiserY = 50 }: PatchLocation) =>
+  plannedLayoutType === layoutType && isBeyondPlan(visualiserX, visualiserY);
 
 type Shape = Omit<LocationGeometry, 'location' | 'rotation' | 'elevation' | 'pathTransform'>;
 
