@@ -208,6 +208,14 @@ describe('in a rig whose lamps are called otherwise', () => {
     expect(left('fixture 11 dimmer at full')).toEqual([]);
   });
 
+  test('takes "odd" for understood only where it finds none but those', () => {
+    const pars = [1, 2, 3].map((number) => lamp(number, `Par ${number}`, 'Par'));
+    const left = (text: string) =>
+      parseLightingPhrase(text, { fixtures: pars, groups: [group('Odd Par', '1', '3')], personalities: [] })
+        .notUnderstood;
+    expect(['odd par at 50', '1 thru 3 odd red', 'all lights odd red'].map(left)).toEqual([[], ['odd'], ['odd']]);
+  });
+
   test('shows examples that work there', () => {
     expect(phraseExamples(rig)).toContain('Movers pan left');
     expect(phraseExamples({ ...rig, fixtures: rig.fixtures.slice(2) })).toEqual(['Dimmers at 50', 'All lights off']);

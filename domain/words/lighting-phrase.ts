@@ -81,6 +81,12 @@ function wordsOfNobody(
       .split(mayHoldNumbers ? /[^a-z0-9]+/ : /[^a-z0-9]+|\b\d+\b/)
       .map(singular),
   );
+  // These take lamps out, wherever they are said. So they fit only where no others were found.
+  for (const half of ['odd', 'even']) {
+    const halves = named.filter(({ name }) => name.toLowerCase().split(' ').includes(half));
+    const held = new Set(halves.flatMap((group) => group.fixtureIds.map(baseFixtureId)));
+    if (!fixtureIds.every((id) => held.has(id))) words.delete(half);
+  }
   const isNobody = (word: string) =>
     wanted.has(word) &&
     !words.has(word) &&
