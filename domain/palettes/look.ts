@@ -36,12 +36,15 @@ export function summarisePaletteValues({ values }: Pick<Palette, 'values'>): Pal
   return summary as PaletteSummary;
 }
 
-/** From where to where its lamps stand, in whole percents. In the middle there may be none. */
-export function paletteRange({ values }: Pick<Palette, 'values'>, key: 'pan' | 'tilt'): [from: number, to: number] {
+/** From where to where its lamps stand, in whole percents. Nothing where it leaves that as it is. */
+export function paletteRange(
+  { values }: Pick<Palette, 'values'>,
+  key: 'pan' | 'tilt',
+): [from: number, to: number] | undefined {
   const places = Object.values(values)
     .flatMap((entries) => entries[key]?.value ?? [])
     .map(Math.round);
-  return places.length > 0 ? [Math.min(...places), Math.max(...places)] : [50, 50];
+  return places.length > 0 ? [Math.min(...places), Math.max(...places)] : undefined;
 }
 
 /** What a palette's gel shows: the mixed colour, else that of hue or a wheel's slot, else the one that the name speaks of. */

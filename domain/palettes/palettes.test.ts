@@ -112,7 +112,7 @@ describe('pictures of palettes', () => {
       [35, 45],
       [50, 50],
     ]);
-    expect(paletteRange({ values: valuesOf({ tilt: 20 }) }, 'pan')).toEqual([50, 50]);
+    expect(paletteRange({ values: valuesOf({ tilt: 20 }) }, 'pan')).toBeUndefined();
   });
 
   it('find the gobo that is in', () => {

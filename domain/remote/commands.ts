@@ -93,7 +93,7 @@ export interface MavrinCommands {
   'fixture.clearSelection': Nothing;
   'fixture.next': Nothing;
   'fixture.previous': Nothing;
-  'fixture.locate': Nothing;
+  'fixture.locate': Partial<Targets>;
   /** "__whole__" stands for the whole fixture. */
   'fixture.segment': OfFixture & { segmentId: string };
   'fixture.segments': OfFixture & { segmentIds: string[]; selected: boolean };

@@ -187,5 +187,6 @@ test('says whom Locate takes', () => {
   const asked = (losesPosition: boolean) =>
     locateKey(view({ fixtures: [fixture(7, { selected: true })], losesPosition })).control;
   expect(asked(false)).not.toHaveProperty('ask', expect.any(String));
+  expect(asked(true)).toHaveProperty('press.fixtureIds', [fixture(7).id]);
   expect(asked(true)).toHaveProperty('ask', 'Locate 7 and lose the position that was set?');
 });

@@ -49,7 +49,8 @@ export function locateKey(view: Pick<View, 'show'>): Piece {
   const who = fixtures.length > 1 ? ` ${fixtures.length} Fixtures` : first ? ` ${first.fixtureNumber}` : '';
   // On a ladder there is no Undo.
   const ask = view.show.losesPosition ? `Locate${who} and lose the position that was set?` : undefined;
-  return key(`Locate${who}`, { type: 'fixture.locate' }, { class: { primary: true }, ask });
+  const fixtureIds = fixtures.map(({ id }) => id);
+  return key(`Locate${who}`, { type: 'fixture.locate', fixtureIds }, { class: { primary: true }, ask });
 }
 
 /** Lamps stay as they were set when the selection goes. Here is the way out, and it says what it takes along. */

@@ -63,15 +63,20 @@ export function Gel({ colour }: { colour: string }) {
 
 type Range = readonly [from: number, to: number];
 
-/** Where the lamps of a position palette point, in whole percents. There are figures when it is one place for all. */
-export function Aim({ pan: [left, right], tilt: [top, bottom] }: { pan: Range; tilt: Range }) {
-  const isOnePlace = left === right && top === bottom;
+/**
+ * Where the lamps of a position palette point, in whole percents; anywhere for what it leaves as it is. There are figures
+ * when it is one place for all.
+ */
+export function Aim({ pan, tilt }: { pan: Range | undefined; tilt: Range | undefined }) {
+  const [[left, right], [top, bottom]] = [pan ?? [0, 100], tilt ?? [0, 100]];
+  const isOnePlace = [pan, tilt].every((range) => !range || range[0] === range[1]);
+  const figures = [pan && `P${left}`, tilt && `T${top}`].filter(Boolean).join(' ');
   return (
     <span
-      className={classes('preview', 'aim', !isOnePlace && 'mixed')}
+      className={classes('preview', 'aim', !(pan && tilt && isOnePlace) && 'mixed')}
       style={cssVariables({ left, right, top, bottom })}
     >
-      {isOnePlace ? `P${left} T${top}` : 'Mixed'}
+      {isOnePlace ? figures : 'Mixed'}
     </span>
   );
 }

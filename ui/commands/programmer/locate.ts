@@ -1,20 +1,21 @@
 import { locateValues, passLocate, replacedByLocate } from '../../../domain/programmer/locate';
-import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import { selectedFixturesInOrder, selectFixtures } from '../../../domain/programmer/selection';
 import type { App } from '../../app/app';
 import { isHistoryOn, recordUndoHistory } from '../../app/history';
 import { updateProgrammer } from '../../app/programmer-changes';
 import { recordMacroAction } from '../actions/recording';
 import { noteLeftValues } from '../playback/left-values';
 
-/** Makes the selected fixtures easy to find: light on, white, straight ahead. */
-export function locateFixtures(app: App): void {
-  locate(app);
+/** Makes the selected fixtures, or these, easy to find: light on, white, straight ahead. */
+export function locateFixtures(app: App, fixtureIds?: readonly string[]): void {
+  locate(app, fixtureIds);
   // Also when nothing was selected: a macro does it to what is selected then.
   recordMacroAction(app, 'fixture.locate', {});
 }
 
-function locate(app: App): void {
-  const { show } = app.show.getState();
+function locate(app: App, fixtureIds: readonly string[] | undefined): void {
+  const { show: current } = app.show.getState();
+  const show = fixtureIds ? { ...current, ...selectFixtures(current, fixtureIds) } : current;
   const selected = selectedFixturesInOrder(show);
   if (selected.length === 0) {
     app.status.say('Select fixtures before Locate');

@@ -201,6 +201,14 @@ describe('selecting', () => {
     expect(litAfter('fixture.next')).toEqual([]);
   });
 
+  it('locates the lamps that the phone has named, though somebody has chosen others since', () => {
+    select(app, '2');
+    setProgrammerValue(app, '2', 'pan', 70);
+    handleMavrinCommand(app, { type: 'fixture.locate', fixtureIds: ['1'] }, 'own');
+    expect(programmed(app)).toMatchObject({ '1 dimmer': expect.any(Number), '2 pan': 70 });
+    expect(selected()).toBe('2');
+  });
+
   it('takes Highlight from lamp to lamp: through several selected ones, and on from a single one', () => {
     const stop = keepHighlightSelected(app);
     const step = (type: string) => {

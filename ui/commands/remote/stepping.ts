@@ -1,3 +1,4 @@
+import { asText } from '../../../domain/core/read';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -12,13 +13,12 @@ const stepping = perApp((): { group?: { fixtureIds: string[]; activeFixtureId: s
 /** What each phone has located last, by the phone's id. */
 const located = perApp(() => new Map<string, readonly string[]>());
 
-export function locateFromPhone(app: App, phone: string): void {
-  const fixtures = selectedFixturesInOrder(app.show.getState().show);
-  located(app).set(
-    phone,
-    fixtures.map(({ id }) => id),
-  );
-  locateFixtures(app);
+/** Those that the key of the phone has named: others may have chosen theirs by now. */
+export function locateFromPhone(app: App, phone: string, fixtureIds: unknown): void {
+  const selected = selectedFixturesInOrder(app.show.getState().show).map(({ id }) => id);
+  const ids = Array.isArray(fixtureIds) ? fixtureIds.map(asText) : selected;
+  located(app).set(phone, ids);
+  locateFixtures(app, ids);
 }
 
 /** On a ladder the lamp at hand is to shine, and no other. What other phones have located is theirs. */

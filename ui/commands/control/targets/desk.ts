@@ -53,7 +53,10 @@ export const deskRows: TargetRows<
     press: pressClear,
     state: (app) => selectedFixturesInOrder(showOf(app)).length > 0 || isSomethingToClear(app),
   },
-  'global:locate': { press: locateFixtures, state: (app) => selectedFixturesInOrder(showOf(app)).length > 0 },
+  'global:locate': {
+    press: (app) => locateFixtures(app),
+    state: (app) => selectedFixturesInOrder(showOf(app)).length > 0,
+  },
 
   'global:fade-time': {
     follow: (app, _, { value }) => setFadeTime(app, value),

@@ -171,6 +171,18 @@ export function noteSeveralColours(app: App, { type, values }: Pick<Palette, 'ty
   return `. It holds a colour for each lamp${others}`;
 }
 
+/** Who turns only one of them still sees both on the desk, and expects the head to come back there. */
+export function noteHalfPositions(app: App, { type, values }: Pick<Palette, 'type' | 'values'>): string {
+  if (type !== 'position') return '';
+  const { show } = app.show.getState();
+  const missing = (['pan', 'tilt'] as const).filter((key) =>
+    Object.entries(values).some(([id, own]) => !own[key] && targetAttribute(show, id, key)),
+  );
+  return missing.length > 0
+    ? `. It leaves ${capitalise(listed(missing))} as it is: record in Fixture mode for both`
+    : '';
+}
+
 /** A look that is built on a dark stage leaves the lamps of earlier cues out, and there they shine on. */
 function noteLampsLeftLit(app: App, recorded: CueValues, tracked: CueValues, cueList: CueList, place: number): string {
   const output = latestOutput(app);

@@ -13,7 +13,7 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver } from '../../modes/record-conflict';
 import { pulseRecordedSlot } from '../../modes/recorded-slot';
 import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
-import { noteBlind, noteLampsLeftOut, noteRecordMode, noteSeveralColours } from './notes';
+import { noteBlind, noteHalfPositions, noteLampsLeftOut, noteRecordMode, noteSeveralColours } from './notes';
 
 type Contents = Pick<Palette, 'values' | 'effects' | 'pixelMapper' | 'mode'>;
 
@@ -31,8 +31,7 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
   if (existing) {
     const { id, name } = existing;
     const resolve = (choice: 'merge' | 'replace') => recordOver(app, id, contents, choice);
-    const note = () =>
-      noteRecordMode(app) + leftOut + noteSeveralColours(app, { type, values: contents.values }) + noteBlind(app);
+    const note = () => noteRecordMode(app) + leftOut + noteContents(app, type, contents) + noteBlind(app);
     askRecordOver(app, { kind: 'palette', targetId: id, targetName: name, resolve, note });
     return;
   }
@@ -47,11 +46,14 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
     updatedAt: app.clock.date(),
   };
   updateShow(app, ({ palettes }) => palettes.push(palette), `Record ${palette.name}`);
-  const notes = noteRecordMode(app) + leftOut + noteSeveralColours(app, palette) + noteBlind(app);
+  const notes = noteRecordMode(app) + leftOut + noteContents(app, type, contents) + noteBlind(app);
   app.status.say(`Recorded ${type} palette ${slot}${notes}`);
   pulseRecordedSlot(app, `palette:${type}:${slot}`);
   endRecordMode(app);
 }
+
+const noteContents = (app: App, type: PaletteType, { values }: Contents) =>
+  noteSeveralColours(app, { type, values }) + noteHalfPositions(app, { type, values });
 
 /** Nothing when there is nothing of that kind. */
 function contentsOf(app: App, type: PaletteType): Contents | undefined {

@@ -112,6 +112,20 @@ describe('recording a palette', () => {
     expect(said('colour')).toBe('Recorded colour palette 1 in Fixture mode');
   });
 
+  it('says what a position lacks that only the desk has shown', () => {
+    const app = createDesk((show) => {
+      show.personalities.push(testPersonality('head', 'pan:position tilt:position'));
+      Object.assign(show.fixtures[0] ?? {}, { personalityId: 'head' });
+    });
+    const said = (attribute: string) => {
+      setProgrammerValue(app, '1', attribute, 35);
+      recordPalette(app, 'position');
+      return saidBy(app);
+    };
+    expect(said('tilt')).toContain('It leaves Pan as it is: record in Fixture mode for both');
+    expect(said('pan')).toBe('Recorded position palette 2');
+  });
+
   it('says that it holds a colour for each lamp, some of which may no longer be selected', () => {
     const app = createDesk();
     setProgrammerValue(app, '1', 'blue', 100);
