@@ -6,7 +6,7 @@ import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import { isHue } from '../fixtures/hue';
 import { cieOfFilter, filterColourFromCie } from '../gdtf/colour';
 import { namePaletteColour } from '../palettes/colour';
-import type { Personality } from '../records/fixture-types';
+import type { Attribute, Personality } from '../records/fixture-types';
 import type { Fixture, FixtureVisualiserSettings } from '../records/patch';
 import { gelCatalogue, normaliseFixtureVisualiserSettings } from '../visualiser/visualiser-settings';
 
@@ -16,14 +16,17 @@ type Gel = NonNullable<FixtureVisualiserSettings['gel']>;
 
 const whites = ['white', 'warmWhite', 'coolWhite'];
 
-const makesColours = memoised((type: Personality): boolean =>
-  allPersonalityAttributes(type).some(
+/** With what a lamp makes colours itself. */
+export const colourMakers = memoised((type: Personality): Attribute[] =>
+  allPersonalityAttributes(type).filter(
     (attribute) =>
       (isColourMixKey(attribute.key) && !whites.includes(attribute.key)) ||
       isColourWheel(attribute) ||
       isHue(attribute),
   ),
 );
+
+const makesColours = (type: Personality) => colourMakers(type).length > 0;
 
 /** Of 255, in each of red, green and blue: files round their numbers. */
 const sameShade = 8;

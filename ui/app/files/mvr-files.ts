@@ -1,6 +1,7 @@
 import type { Steps } from '../../../domain/core/steps';
 import type { ExportedShow } from '../../../domain/mvr/export-files';
 import { sendExportedShow } from '../../../domain/mvr/exported-parts';
+import { colourMakers } from '../../../domain/mvr/gels';
 import { MvrParts, type MvrReaderReply, type MvrWriterReply, type ReadMvr } from '../../../domain/mvr/messages';
 import type { Show } from '../../../domain/records/show';
 import { reduceMetadata } from '../../../domain/rig-drawings/reduce-show';
@@ -62,14 +63,23 @@ export async function writeMvr(app: App, show: Show, lost: MissingMedia): Promis
   );
 }
 
-/** Only what goes into the file. Of a fixture type that is its own file; its shape tells how new lamps hang. */
+/**
+ * Only what goes into the file. Of a fixture type that is its own file; its shape tells how new lamps hang, and what makes
+ * its colours whether it has a gel.
+ */
 function exportedShow(show: Show): ExportedShow {
   const { fixtures, mvrScene, patchLocations, powerSources, sceneObjects, visualiserLayout } = show;
   const { activeVisualiserLayoutId } = show;
   return {
     ...{ activeVisualiserLayoutId, fixtures, mvrScene, patchLocations, powerSources, sceneObjects, visualiserLayout },
     personalities: show.personalities.map((type) => ({
-      ...{ ...type, attributes: [], segments: undefined, importReport: undefined, thumbnailUrl: undefined },
+      ...{
+        ...type,
+        attributes: colourMakers(type),
+        segments: undefined,
+        importReport: undefined,
+        thumbnailUrl: undefined,
+      },
       metadata: { ...reduceMetadata(type.metadata ?? {}), gdtfArchiveDataUrl: type.metadata?.gdtfArchiveDataUrl },
     })),
     rigDrawings: { settings: show.rigDrawings.settings },

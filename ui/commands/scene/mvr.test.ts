@@ -50,6 +50,21 @@ it('takes along what the lamps do that came from a manual', async () => {
   expect([fixtureLibrary, show.personalities].map((types) => types.map(({ id }) => id))).toEqual([['beam'], ['beam']]);
 });
 
+it('gives the office back the colours that it has planned for lamps that mix them', async () => {
+  const page = createTestPage();
+  const app = createTestApp({ page });
+  const names = { sourceFile: 'wash.gdtf', model: 'Wash', mode: 'Basic' };
+  const personalities = [testPersonality('wash', 'dimmer red green blue', names)];
+  app.show.setState(({ show }) => ({ show: { ...show, personalities } }));
+  const colour = '0.631241,0.325104,11.243878';
+  const lamp = `<Fixture uuid="a"><GDTFSpec>wash.gdtf</GDTFSpec><GDTFMode>Basic</GDTFMode><Color>${colour}</Color></Fixture>`;
+  await importMvrIntoShow(app, new File([testMvr({ layers: testLayer(lamp) }) as BlobPart], 'plan.mvr'));
+  expect(app.show.getState().show.fixtures[0]?.visualiserSettings?.gel).toBeUndefined();
+  await exportMvrPackage(app);
+  const read = await importMvrFile(new File([page.downloads[0]?.show as Uint8Array<ArrayBuffer>], 'rig.mvr'));
+  expect(read.fixtures).toMatchObject([{ colour }]);
+});
+
 it('leaves no lamp, truss or group in a new show that is not in the plan', async () => {
   const app = createTestApp();
   const { fixtures } = app.show.getState().show;
