@@ -39,8 +39,9 @@ export function goneObjects(before: readonly SceneObject[], after: readonly Scen
 
 /** The plan takes the place of the show's scene, and its lamps are patched. Changes the show. */
 export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
-  const drawn = keepChosenKinds(withoutPowerLayer(incoming), snapshot(show.sceneObjects));
   const formerPlan = snapshot(show.mvrScene);
+  const known = formerPlan ? inWordsOf(formerPlan, incoming) : incoming;
+  const drawn = keepChosenKinds(withoutPowerLayer(known), snapshot(show.sceneObjects));
   const { fixtures, patchLocations } = rigAsItHangs(show);
   const rig = withFoundPositions(drawn, { fixtures, patchLocations, mvrScene: formerPlan });
   const { scene } = rig;
@@ -232,15 +233,24 @@ function joinObjects(present: readonly SceneObject[], incoming: readonly SceneOb
       });
 }
 
-/** The rig with the layers and classes named as the show names them: a uuid can be written in several ways. */
-function inWordsOf({ layers, classes }: MvrScene, rig: ImportedRig): ImportedRig {
+/**
+ * The rig with its layers, classes and things named as the show names them: a uuid can be written in several ways, and
+ * what the crew has hidden, renamed or hung is known by its name. Lamps have names of the show's own.
+ */
+function inWordsOf({ layers, classes, nodes }: MvrScene, rig: ImportedRig): ImportedRig {
+  const { scene } = rig;
   const translate = (own: readonly { id: string }[], others: readonly { id: string }[]) => {
     const known = new Map(own.map((item) => [identityOf(item), item.id]));
     return new Map(others.map((item) => [item.id, known.get(identityOf(item)) ?? item.id]));
   };
-  const layerIds = translate(layers, rig.scene.layers);
-  const classIds = translate(classes, rig.scene.classes);
-  const rename = <T extends { layerId?: string; classId?: string }>(item: T): T => {
+  const isThing = ({ tagName }: MvrNode) => tagName !== 'Fixture';
+  const layerIds = translate(layers, scene.layers);
+  const classIds = translate(classes, scene.classes);
+  const thingIds = translate(nodes.filter(isThing), scene.nodes.filter(isThing));
+  // One with several models is several objects, with numbers behind its uuid.
+  const nameOf = (id: string) =>
+    thingIds.get(id) ?? id.replace(/^.+(?=-\d+$)/, (whole) => thingIds.get(whole) ?? whole);
+  const sorted = <T extends { layerId?: string; classId?: string }>(item: T): T => {
     const { layerId = '', classId = '' } = item;
     const renamed: { layerId?: string; classId?: string } = {
       layerId: layerIds.get(layerId) ?? item.layerId,
@@ -248,11 +258,25 @@ function inWordsOf({ layers, classes }: MvrScene, rig: ImportedRig): ImportedRig
     };
     return withFields(item, renamed as Partial<T>);
   };
+  const rename = <T extends { id: string; parentId?: string; layerId?: string; classId?: string }>(item: T): T => {
+    const { id, parentId } = item;
+    const renamed = { id: nameOf(id), parentId: parentId && nameOf(parentId) };
+    return withFields(sorted(item), renamed as Partial<T>);
+  };
+  const named = <T extends { id: string }>(items: readonly T[], ids: ReadonlyMap<string, string>) =>
+    items.map((item) => withFields(item, { id: ids.get(item.id) ?? item.id } as Partial<T>));
   return {
     ...rig,
-    scene: { ...rig.scene, nodes: rig.scene.nodes.map(rename) },
-    showObjects: rig.showObjects.map(rename),
-    fixtures: rig.fixtures.map(rename),
+    scene: {
+      ...scene,
+      layers: named(scene.layers, layerIds),
+      classes: named(scene.classes, classIds),
+      nodes: scene.nodes.map(rename),
+    },
+    showObjects: rig.showObjects.map((object) =>
+      withFields(rename(object), { mvrUuid: object.mvrUuid && nameOf(object.mvrUuid) }),
+    ),
+    fixtures: rig.fixtures.map(sorted),
   };
 }
 

@@ -2,6 +2,7 @@ import { multiplyMatrices } from '../core/matrix';
 import { fileFormat } from '../core/paths';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
 import { parseMvrMatrix } from './coordinates';
+import { deterministicMvrUuid } from './uuid';
 import { childText, readUuid } from './xml';
 
 /** A model in the space of what it belongs to. */
@@ -17,10 +18,12 @@ export const readMatrix = (element: XmlElement) => parseMvrMatrix(childText(elem
 /** Of one thing. Symbols that double each other would come to any number. */
 const mostModels = 10_000;
 
+const symbolKey = (uuid: string | null | undefined) => (uuid ? deterministicMvrUuid(uuid) : '');
+
 /** The shapes that a file defines once and uses in many places. They may consist of one another. */
 export function readSymbols(auxData: XmlElement): Symbols {
   const definitions = new Map(
-    [...descendantElements(auxData, 'Symdef')].map((definition) => [readUuid(definition), definition]),
+    [...descendantElements(auxData, 'Symdef')].map((definition) => [symbolKey(readUuid(definition)), definition]),
   );
   const symbols = new Map<string, readonly Geometry[]>();
   const find = (id: string): readonly Geometry[] => {
@@ -50,7 +53,7 @@ function readModels(list: XmlElement, findSymbol: (id: string) => readonly Geome
       if (given) models.push({ fileName: fileFormat(given) ? given : `${given}.3ds`, matrix: readMatrix(child) });
     } else if (child.localName === 'Symbol') {
       const outer = readMatrix(child);
-      for (const { fileName, matrix } of findSymbol(child.getAttribute('symdef') ?? '')) {
+      for (const { fileName, matrix } of findSymbol(symbolKey(child.getAttribute('symdef')))) {
         models.push({ fileName, matrix: multiplyMatrices(outer, matrix) });
       }
     }

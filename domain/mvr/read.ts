@@ -78,7 +78,7 @@ export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<
   findFloors(reading.showObjects, reading.fixtures);
   findTrusses(reading.showObjects, scene);
   for (const object of reading.showObjects) {
-    const properties = ownValue(scene.kestrane?.sceneObjectProperties, object.mvrUuid ?? object.id);
+    const properties = ownValue(scene.kestrane?.sceneObjectProperties, identityOf(object));
     if (isRecord(properties)) object.properties = properties;
     object.plannedKind = object.kind;
     object.kind = oneOf(sceneObjectKinds, ownValue(scene.kestrane?.sceneObjectKinds, identityOf(object)), object.kind);

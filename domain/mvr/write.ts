@@ -61,10 +61,17 @@ function describeScene(show: ExportedShow, files: ExportFiles): string {
     '<?xml version="1.0" encoding="UTF-8"?>',
     '<GeneralSceneDescription verMajor="1" verMinor="6" provider="Kestrane" providerVersion="0.3.4">',
     `<UserData>${keptContent(mvrScene?.userDataXml, isOwnData)}<Data provider="Kestrane" ver="1">${own}</Data></UserData>`,
-    `<Scene><AUXData>${auxData.join('')}</AUXData><Layers>${writeLayers(show, files)}</Layers></Scene>`,
+    withUuidsAlike(`<Scene><AUXData>${auxData.join('')}</AUXData><Layers>${writeLayers(show, files)}</Layers></Scene>`),
     '</GeneralSceneDescription>',
   ].join('');
 }
+
+const writtenUuid =
+  /( (?:uuid|symdef|toObject|linkedDef)="|<(?:Position|Classing|Focus)>)\s*(\{?[0-9a-f]{8}-?(?:[0-9a-f]{4}-?){3}[0-9a-f]{12}\}?)\s*(?=["<])/gi;
+
+/** What stays as the office wrote it names things too, and some programs compare letter by letter. */
+const withUuidsAlike = (xml: string) =>
+  xml.replace(writtenUuid, (_, before: string, uuid: string) => before + deterministicMvrUuid(uuid));
 
 /** What the format has no place for, and the import reads back. */
 function ownData({ powerSources, rigDrawings, sceneObjects, patchLocations }: ExportedShow) {
