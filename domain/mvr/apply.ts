@@ -19,6 +19,7 @@ import { fixturePosition3D } from '../stage/placement';
 import { activePlacements } from '../stage/shown-layout';
 import { defaultTrimHeight, locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
 import { withFoundPositions } from './found-positions';
+import { hiddenInWordsOf } from './hidden';
 import { hangOnChords, type PlacedRig, placeMvrFixtures, rigAsItHangs } from './place-fixtures';
 import { addPositions, freeTurnedTrusses, layPositionsAnew, steelOnLocations } from './positions';
 import type { MvrImportResult } from './records';
@@ -155,19 +156,11 @@ function replacePowerSources(show: Show, sources: unknown): void {
 }
 
 /** Its hidden layers and classes are named as the plan names them. */
-function takeDrawingSettings(show: Show, { layers, classes }: MvrScene, given: Record<string, unknown>): void {
+function takeDrawingSettings(show: Show, scene: MvrScene, given: Record<string, unknown>): void {
   const { rigDrawings } = show;
   const drawings = snapshot(rigDrawings);
   const { settings } = normaliseRigDrawings({ settings: { ...drawings.settings, ...given } });
-  const renamed = (ids: readonly string[], items: readonly { id: string }[]) => {
-    const names = new Map(items.map(({ id }) => [deterministicMvrUuid(id), id]));
-    return ids.map((id) => names.get(deterministicMvrUuid(id)) ?? id);
-  };
-  const { hiddenLayerIds, hiddenClassIds } = settings.sceneVisibility;
-  settings.sceneVisibility = {
-    hiddenLayerIds: renamed(hiddenLayerIds, layers),
-    hiddenClassIds: renamed(hiddenClassIds, classes),
-  };
+  settings.sceneVisibility = hiddenInWordsOf(scene, settings.sceneVisibility);
   if (!isSameData(drawings.settings, settings)) rigDrawings.settings = settings;
 }
 

@@ -16,6 +16,7 @@ import { repairPersonality } from '../fixtures/repair';
 import { migrateLegacyGdtfImport } from '../gdtf/upkeep';
 import { normaliseSavedViews } from '../layout/views';
 import { normaliseMacro } from '../macros/normalise';
+import { repairHidden } from '../mvr/hidden';
 import { repairPositions } from '../mvr/positions';
 import { normaliseNetworkInterfaces, normaliseOutputDevices } from '../output/devices';
 import { normaliseUniverses } from '../output/universes';
@@ -348,6 +349,7 @@ function loadButtonDrawings(show: Show, { input }: Source): Loaded<'buttonDrawin
 
 function linkScene(show: Show): void {
   repairPositions(show);
+  repairHidden(show);
   syncLayoutShowObjects(show);
   const ids = new Set(show.sceneObjects.map((object) => object.id));
   for (const location of show.patchLocations) {
