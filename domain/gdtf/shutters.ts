@@ -91,13 +91,15 @@ export function shutterTurn(attribute: Attribute, from: number, to: number): Tur
   return after.startsWith('closed') ? 'last' : 'first';
 }
 
+export const isLaserType = ({ model }: Personality): boolean => /\blaser/i.test(model);
+
 /**
  * Many files rest a lamp behind a closed shutter, where no dimmer can light it. Here such a shutter is open at home if the
  * dimmer keeps the lamp dark. Lasers stay behind theirs, and a home that somebody has set stays as well.
  */
 export function restOpen(type: Personality): Personality {
-  const { attributes, segments = [], model } = type;
-  if (/\blaser/i.test(model)) return type;
+  const { attributes, segments = [] } = type;
+  if (isLaserType(type)) return type;
   const isMasterOf = (cell: Segment) => (own: Attribute) => own.channel === cell.masterDimmerChannel;
   const lightOf = (cell: Segment) => [...cell.attributes, ...attributes.filter(isMasterOf(cell))];
   const open = (own: Attribute[], lights: () => readonly Attribute[][]) =>

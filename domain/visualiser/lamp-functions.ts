@@ -43,6 +43,8 @@ export interface LampStretch {
   physicalTo?: number;
   /** Place on the wheel, from 1. */
   slot: number;
+  /** In small letters. */
+  label: string;
   look: WheelSlotLook;
   /** Of a wheel: nothing is in the beam there. */
   isOpen: boolean;
@@ -60,6 +62,8 @@ export interface LampStretch {
 
 export interface LampFunction {
   role: LampRole | undefined;
+  /** What its file calls it, in small letters alone; empty when nobody has described it. */
+  name: string;
   wheel?: string;
   from: number;
   to: number;
@@ -149,11 +153,11 @@ function lampFunctions(attribute: Attribute, attributes: readonly Attribute[]): 
     const [from, to] = [Math.min(dmxFrom, dmxTo), Math.max(dmxFrom, dmxTo)];
     const sets = details.channelSets?.length || channelFunction ? details.channelSets : presetSets(attribute, maximum);
     const physicalAt = (raw: number) => physicalValueAtDmx(attribute, raw, maximum, channelFunction as ChannelFunction);
-    const stretches = role
-      ? cutStretches(role, normaliseMatchKey(attributeName), from, to, sets ?? [], physicalAt)
-      : [];
+    const functionName = normaliseMatchKey(attributeName);
+    const stretches = role ? cutStretches(role, functionName, from, to, sets ?? [], physicalAt) : [];
     return {
       role,
+      name: functionName,
       wheel: details.wheel ?? gdtf?.wheel,
       from,
       to,
@@ -224,6 +228,7 @@ function cutStretches(
       physicalFrom: physicalAt(start),
       physicalTo: physicalAt(end),
       slot: Number(/\d+(?=\D*$)/.exec(label)?.[0]) || place + 1,
+      label,
       look,
       isOpen:
         isOpenLabel(label) ||

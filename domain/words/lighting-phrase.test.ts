@@ -197,6 +197,63 @@ describe('in a rig whose lamps are called otherwise', () => {
     expect(heads('green')).toEqual([[], ['No selected target supports green']]);
   });
 
+  const range = (attributeName: string, dmxFrom: number, dmxTo: number, label = '') => {
+    const value = dmxFrom / 2.55;
+    const set = { label, dmxFrom, dmxTo, value };
+    return { attributeName, label: attributeName, dmxFrom, dmxTo, value, channelSets: label ? [set] : [] };
+  };
+  const described = (key: string, homeValue: number, ...channelFunctions: ReturnType<typeof range>[]) =>
+    testAttribute(key, 1, { homeValue, gdtf: { attributeName: channelFunctions[0]?.attributeName, channelFunctions } });
+  const closedAtZero = described(
+    'strobe',
+    20,
+    range('Shutter1', 0, 31, 'Closed'),
+    range('Shutter1', 32, 63, 'Open'),
+    range('Shutter1Strobe', 64, 95),
+    range('Shutter1', 96, 191, 'Open'),
+    range('Shutter1StrobeRandom', 192, 255),
+  );
+  const strobeLamp = [
+    described('strobe', 100, range('StrobeDuration', 0, 255)),
+    described('effect', 0, range('Shutter1StrobeEffect', 0, 5, 'No Effect'), range('Shutter1StrobeEffect', 6, 255)),
+  ];
+  const slotted = testAttribute('shutter:shutter', 1, {
+    homeValue: 100,
+    presets: [
+      { label: 'Closed', value: 0 },
+      { label: 'Strobe', value: 60 },
+      { label: 'Open', value: 100 },
+    ],
+  });
+
+  test.each([
+    ['a head', 'Head', [closedAtZero], { strobe: 84 }, { strobe: 51 }, { strobe: 51 }, { strobe: 0 }],
+    // It must not come out by itself.
+    [
+      'a laser',
+      'Laser 1',
+      [{ ...closedAtZero, homeValue: 0 }],
+      { strobe: 84 },
+      { strobe: 0 },
+      { strobe: 32 },
+      { strobe: 0 },
+    ],
+    ['a strobe lamp', 'Flash', strobeLamp, { effect: 168 }, { effect: 0 }, { effect: 0 }, {}],
+    ['presets', 'Spot', [slotted], { shutter: 219 }, { shutter: 255 }, { shutter: 255 }, { shutter: 0 }],
+    ['a plain strobe', 'Par', [testAttribute('strobe:shutter', 1)], { strobe: 166 }, { strobe: 0 }, {}, {}],
+    ['a plain shutter', 'Par', [testAttribute('shutter:shutter', 1)], {}, {}, { shutter: 255 }, { shutter: 0 }],
+  ])('%s flashes, opens and closes in its own way', (_, model, attributes, ...expected) => {
+    const type = testPersonality(model, '', { attributes });
+    const patched = { fixtures: [lamp(1, 'Lamp', model, true)], groups: [], personalities: [type] };
+    const found = ['strobe', 'strobe off', 'shutter open', 'shutter closed'].map((text) => {
+      const phrase = parseLightingPhrase(text, patched);
+      const bytes = valuesFor(type, phrase).map(([key, value]) => [key, Math.round(value * 2.55)]);
+      expect(phrase.warnings).toHaveLength(bytes.length > 0 ? 0 : 1);
+      return Object.fromEntries(bytes);
+    });
+    expect(found).toEqual(expected);
+  });
+
   test('names what it did not understand', () => {
     const left = (text: string) => parseLightingPhrase(text, rig).notUnderstood;
     expect(left('heads red gobo 3, sparkling')).toEqual(['gobo 3 sparkling']);
