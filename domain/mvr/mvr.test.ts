@@ -398,6 +398,15 @@ it('numbers trusses that have only the name of their model, where a plan has no 
   expect(positionsOf(show)).toEqual(['HD34 1', 'HD34 2']);
 });
 
+it('a truss in pieces that have numbers comes back as one, where a plan has no positions', async () => {
+  const pieces = [-5, -2, 1].map((from, index) => steelPiece(from, from + 3, `LX ${index + 1}`)).join('');
+  const hung = lamp('a', at(0, 2000, 5800));
+  const show = await importRig(emptyShow(), testMvr({ layers: testLayer(pieces + hung) }));
+  for (const { patchLocations } of [show, await again(show), await again(show, emptyShow())]) {
+    expect(patchLocations).toMatchObject([{ name: 'LX 1', lengthMeters: 9 }]);
+  }
+});
+
 it.each([
   [0, '{1,0,0}{0,1,0}'],
   [90, '{0,1,0}{-1,0,0}'],

@@ -206,6 +206,11 @@ function listItems(
       },
     ];
   });
+  const positionOf = positionsIn(show);
+  const positions = new Set((show.mvrScene?.positions ?? []).map(({ id }) => deterministicMvrUuid(id)));
+  // Steel says to which position the desk has found it to belong: its pieces would come back as trusses of their own.
+  const foundPosition = ({ locationId }: SceneObject, planned = '') =>
+    locationId && !positions.has(deterministicMvrUuid(planned)) ? positionOf(locationId) : undefined;
   const wholes = findWholeElements(show, files);
   const objects = show.sceneObjects.flatMap((object): Item[] => {
     const whole = wholes.get(object);
@@ -217,15 +222,13 @@ function listItems(
         layer: layerOf(object.layerId),
         parentId: object.parentId,
         carries: 'children-along',
-        write: (matrix, children) => sceneObjectMvrXml(object, whole, files, matrix, children),
+        write: (matrix, children) => sceneObjectMvrXml(object, whole, files, matrix, children, foundPosition),
       },
     ];
   });
   const fixtureNodes = new Map(
     nodes.filter(({ tagName }) => tagName === 'Fixture').map((node) => [deterministicMvrUuid(node.id), node]),
   );
-  const positionOf = positionsIn(show);
-  const positions = new Set((show.mvrScene?.positions ?? []).map(({ id }) => deterministicMvrUuid(id)));
   const lampsAt = groupBy(fixtureNodes.values(), ({ positionId }) => positionId && deterministicMvrUuid(positionId));
   /** What all lamps are in that the plan has at a location: nothing where they aren't together. */
   const parentAt = (locationId: string | undefined) => {
@@ -319,6 +322,7 @@ function sceneObjectMvrXml(
   files: ExportFiles,
   matrix: readonly number[],
   children: string,
+  foundPosition: (object: SceneObject, planned: string | undefined) => string | undefined,
 ): string {
   const tag = mvrObjectTag(object);
   const read = parseKept(object.preservedXml);
@@ -328,10 +332,18 @@ function sceneObjectMvrXml(
   const asRead = kept !== undefined && (whole !== undefined || /\.(mvr|zip)$/i.test(sourceFile));
   const readClass = kept && childElements(kept, 'Classing')[0]?.textContent?.trim();
   const head = element('Matrix', formatMvrMatrix(matrix)) + classing(classId ?? (warning ? readClass : undefined));
-  const anew = ['Matrix', 'Classing', 'ChildList', ...(asRead ? [] : ['Geometries'])];
+  const position = foundPosition(object, kept && childText(kept, 'Position'));
+  const anew = [
+    'Matrix',
+    'Classing',
+    'ChildList',
+    ...(asRead ? [] : ['Geometries']),
+    ...(position ? ['Position'] : []),
+  ];
   const rest = (kept ? childElements(kept) : []).filter(({ localName }) => !anew.includes(localName ?? ''));
   const geometries = asRead ? '' : writeGeometries(object, files, kept !== undefined);
-  const content = head + geometries + rest.map(writeXml).join('') + (children && childList(children));
+  const texts = [head, geometries, ...rest.map(writeXml), position && element('Position', position)];
+  const content = texts.filter(Boolean).join('') + (children && childList(children));
   return `<${tag}${identity(whole?.uuid ?? identityOf(object), givenName(object))}>${content}</${tag}>`;
 }
 
