@@ -43,8 +43,7 @@ export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   const formerPlan = snapshot(show.mvrScene);
   const known = formerPlan ? inWordsOf(formerPlan, incoming) : incoming;
   const drawn = keepChosenKinds(withoutPowerLayer(known), snapshot(show.sceneObjects));
-  const { fixtures, patchLocations } = rigAsItHangs(show);
-  const rig = withFoundPositions(drawn, { fixtures, patchLocations, mvrScene: formerPlan });
+  const rig = withFoundPositions(drawn, { ...rigAsItHangs(show), mvrScene: formerPlan });
   const { scene } = rig;
   const own = isRecord(scene.kestrane) ? scene.kestrane : undefined;
   show.mvrScene = scene;

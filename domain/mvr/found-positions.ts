@@ -1,12 +1,16 @@
-import { groupBy } from '../core/maps';
+import { groupBy, ownValue } from '../core/maps';
 import { normaliseIdentityText } from '../core/text';
 import type { Fixture } from '../records/patch';
 import type { MvrNode, MvrScene, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
+import type { PlacedShow } from '../rig-drawings/placed-fixtures';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { givenName } from '../stage/objects';
+import { fixturePosition3D, isFar } from '../stage/placement';
+import { activePlacements } from '../stage/shown-layout';
 import { isSteel, nearestPiece, runOfSteel } from '../stage/steel';
+import { placementAsRead } from './coordinates';
 import { nodeFinder, reach } from './position-steel';
 import type { MvrFixture, MvrImportResult } from './records';
 import { deterministicMvrUuid, identityOf } from './uuid';
@@ -15,7 +19,7 @@ import { deterministicMvrUuid, identityOf } from './uuid';
 
 type Plan = Pick<MvrImportResult, 'scene' | 'showObjects' | 'fixtures'>;
 
-type Patched = Pick<Show, 'fixtures' | 'patchLocations' | 'mvrScene'>;
+type Patched = PlacedShow & Pick<Show, 'mvrScene'>;
 
 interface FoundPosition {
   id: string;
@@ -70,15 +74,26 @@ export function withFoundPositions<Read extends Plan>(plan: Read, show: Patched)
   };
 }
 
-/** Whether a lamp of a plan is one of the show that somebody has given to another location than the former plan. */
-function hungByCrew({ fixtures, patchLocations, mvrScene }: Patched): (lamp: MvrFixture) => boolean {
+/**
+ * Whether a lamp of a plan is one of the show that somebody has given to another location than the former plan. Where it
+ * was moved for that, the plan takes it back to its place, and so to its truss.
+ */
+function hungByCrew(show: Patched): (lamp: MvrFixture) => boolean {
+  const { fixtures, patchLocations, mvrScene } = show;
+  const places = activePlacements(show);
   const locations = byId(patchLocations);
   const former = byId(mvrScene?.nodes ?? []);
   const byUuid = new Map(fixtures.map((fixture) => [identityOf(fixture), fixture]));
   const byNumber = new Map(fixtures.map((fixture) => [fixture.fixtureNumber, fixture]));
-  const isChosen = ({ mvrUuid = '', locationId = '' }: Fixture) => {
-    const [location, planned = ''] = [locations.get(locationId), former.get(mvrUuid)?.positionId];
-    return location !== undefined && identityOf(location) !== deterministicMvrUuid(planned);
+  const isMoved = (id: string, planned: MvrNode) => {
+    const place = ownValue(places, id);
+    const asRead = placementAsRead(mvrScene ?? {}, planned);
+    return place !== undefined && isFar(fixturePosition3D(place), fixturePosition3D(asRead));
+  };
+  const isChosen = ({ id, mvrUuid = '', locationId = '' }: Fixture) => {
+    const [location, planned] = [locations.get(locationId), former.get(mvrUuid)];
+    if (!location || identityOf(location) === deterministicMvrUuid(planned?.positionId ?? '')) return false;
+    return !planned?.positionId || !isMoved(id, planned);
   };
   return ({ uuid = '', fixtureNumber }) => {
     const fixture = byUuid.get(deterministicMvrUuid(uuid)) ?? byNumber.get(fixtureNumber ?? 0);
