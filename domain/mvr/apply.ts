@@ -23,6 +23,7 @@ import { hiddenInWordsOf } from './hidden';
 import { hangOnChords, type PlacedRig, placeMvrFixtures, rigAsItHangs } from './place-fixtures';
 import { addPositions, freeTurnedTrusses, layPositionsAnew, steelOnLocations } from './positions';
 import type { MvrImportResult } from './records';
+import { findRenewedSteel } from './renewed-steel';
 import { deterministicMvrUuid, identityOf, powerLayerUuid } from './uuid';
 import { readUuid } from './xml';
 
@@ -167,6 +168,8 @@ function takeDrawingSettings(show: Show, scene: MvrScene, given: Record<string, 
 function replaceSceneObjects(show: Show, former: HungRig, incoming: SceneObject[]): void {
   const objects = [...incoming];
   const matrices = sceneObjectMatrices(show);
+  const renewed = findRenewedSteel(former.sceneObjects, incoming);
+  for (const [id, newId] of renewed) matrices.set(newId, matrices.get(id) ?? []);
   const before = new Map(snapshot(show.sceneObjects).map((object) => [object.id, object]));
   const ids = new Set(objects.map(({ id }) => id));
   const byIdentity = new Map(objects.map((object) => [identityOf(object), object]));
@@ -193,7 +196,10 @@ function replaceSceneObjects(show: Show, former: HungRig, incoming: SceneObject[
     }
   }
   show.sceneObjects = objects;
-  followPieces(show, former, true);
+  const sceneObjects = former.sceneObjects.map((object) =>
+    withFields(object, { id: renewed.get(object.id) ?? object.id }),
+  );
+  followPieces(show, { ...former, sceneObjects }, true);
   followSceneObjectMoves(show, matrices);
   syncLayoutShowObjects(show);
 }
