@@ -1282,6 +1282,18 @@ it.each([
   expect(later.visualiserLayouts[0]?.fixtures.own?.position3D?.z).toBeCloseTo(-3);
 });
 
+it('has the groups of a location once, by the name that the crew has given it', async () => {
+  const plan = testMvr({
+    aux: '<Position uuid="p" name="LX 2"/>',
+    layers: testLayer(lamp('a', at(0, 0, 5000) + ofPosition('p'))),
+  });
+  const renamed = produce(await importRig(emptyShow(), plan), ({ patchLocations: [location] }) => {
+    if (location) location.name = 'Bridge';
+  });
+  const { groups } = await importRig(renamed, plan);
+  expect(groups.map(({ name }) => name)).toEqual(['All a', 'Bridge', 'Bridge a']);
+});
+
 it('numbers and calls lamps as a later plan does, unless the crew has done so itself', async () => {
   const planOf = (...lamps: [uuid: string, number: number, name?: string][]) => {
     const drawn = lamps.map(

@@ -26,7 +26,7 @@ type Plan = Pick<MvrImportResult, 'scene' | 'showObjects'> & { fixtures: readonl
 /**
  * The positions of a plan that the show doesn't know become locations of it. One that it knows as a truss, and that is a
  * floor or a tower, becomes that. Where the plan replaces a former one, locations go by their new names, unless the crew has
- * renamed them since. Changes the show.
+ * renamed them since: then their groups do, too. Changes the show.
  */
 export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene | undefined }): void {
   const { scene, fixtures } = plan;
@@ -35,6 +35,10 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
   const lamps = groupBy(fixtures, ({ positionId = '' }) => positionId && deterministicMvrUuid(positionId));
   const formerNames = new Map(former?.plan?.positions.map((position) => [identityOf(position), position.name]));
   const renewed = findRenewed(locations, scene.positions, former && formerNames);
+  for (const location of locations) {
+    const name = formerNames.get(identityOf(location));
+    if (name && name !== location.name) renameLocationGroups(show, { id: location.id, name }, location.name);
+  }
   const findSteel = steelOf(plan);
   const turn = turnOfSheets({ sceneObjects: plan.showObjects });
   let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
