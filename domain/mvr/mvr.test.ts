@@ -20,7 +20,7 @@ import { fixtureTransform } from '../stage/fixture-transform';
 import { createPatchLocation } from '../stage/locations';
 import { followingObjects } from '../stage/move-objects';
 import { givenName, normaliseSceneObjects } from '../stage/objects';
-import { movePlacement, withFixturePlacement3D } from '../stage/placement';
+import { movePlacement, stageXFromPercent, withFixturePlacement3D } from '../stage/placement';
 import { ensureTrussSceneObject } from '../stage/trusses';
 import { goneObjects } from './apply';
 import { formatMvrMatrix, mvrMatrixToPlacement, parseMvrMatrix } from './coordinates';
@@ -1280,6 +1280,29 @@ it.each([
   });
   const later = await importRig(show, planOf('new', 3000));
   expect(later.visualiserLayouts[0]?.fixtures.own?.position3D?.z).toBeCloseTo(-3);
+});
+
+it.each([
+  ['longer', steelPiece(-5, 4, 'HD34-300'), steelPiece(-5, 7, 'HD34-300'), { lengthMeters: 12, x: 1 }],
+  ['in pieces', steelPiece(-5, 4, 'HD34-300'), threePieces, { lengthMeters: 9, x: -0.5 }],
+  ['further along, without its steel', '', '', { lengthMeters: 3, x: 3 }],
+])('a position lies as the truss that a later plan has %s, unless somebody has laid it', async (_, ...steel) => {
+  const [before, after, { lengthMeters, x }] = steel;
+  const planOf = (truss: string, from: number) => {
+    const lamps = [0, 2].map((way) => lamp(`${way}`, at((from + way) * 1000, 2000, 5800) + ofPosition('p')));
+    return testMvr({ aux: '<Position uuid="p" name="Side"/>', layers: testLayer(truss + lamps.join('')) });
+  };
+  const show = await importRig(emptyShow(), planOf(before, 0));
+  const [location] = (await importRig(show, planOf(after, 2))).patchLocations;
+  expect([location?.lengthMeters, stageXFromPercent(location?.visualiserX ?? 0)]).toEqual([
+    lengthMeters,
+    expect.closeTo(x),
+  ]);
+  if (before) return;
+  const laid = produce(show, ({ patchLocations: [own] }) => {
+    if (own) own.lengthMeters = 8;
+  });
+  expect((await importRig(laid, planOf(after, 2))).patchLocations).toEqual(laid.patchLocations);
 });
 
 it('has the groups of a location once, by the name that the crew has given it', async () => {

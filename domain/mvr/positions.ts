@@ -39,6 +39,7 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
     const name = formerNames.get(identityOf(location));
     if (name && name !== location.name) renameLocationGroups(show, { id: location.id, name }, location.name);
   }
+  const isAsLampsTold = former?.plan ? lyingAsIn(former.plan, snapshot(show.sceneObjects)) : () => false;
   const findSteel = steelOf(plan);
   const turn = turnOfSheets({ sceneObjects: plan.showObjects });
   let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
@@ -51,6 +52,8 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
     const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
     // What is linked lies as its object does.
     if (own) shape.visualiserRotation = sceneObjectPlacement(linkedFrame(own)).rotation;
+    // From above a truss that slopes looks shorter than the tape says.
+    if (own && shape.layoutType === 'straight-truss') shape.lengthMeters = roundToThousandth(lengthOfSteel(own));
     const links = { plannedLayoutType: shape.layoutType, sceneObjectId: own?.id };
     const index = known.get(uuid);
     if (index !== undefined) {
@@ -66,11 +69,14 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
           : isBoomOrRing(layoutType) || placesOfSteel(steel).length > 1;
       if (isOther && isTrussOfPlan(locations[index], steel)) {
         Object.assign(location ?? {}, { visualiserRotation: undefined }, shape, links);
+      } else if (location && (location.layoutType === layoutType || isOtherEndOfFloor(location, layoutType))) {
+        const isLinked = steel.some((piece) => piece.id === location.sceneObjectId);
+        if (isLinked && own) location.lengthMeters = shape.lengthMeters;
+        else if (isLinked || (steel.length === 0 && isAsLampsTold(location)))
+          layAnew(show, location, { ...shape, ...links });
       }
       continue;
     }
-    // From above a truss that slopes looks shorter than the tape says.
-    if (own && shape.layoutType === 'straight-truss') shape.lengthMeters = roundToThousandth(lengthOfSteel(own));
     const location = show.patchLocations[renewed.get(uuid) ?? -1];
     if (location) {
       location.mvrUuid = id;
@@ -83,6 +89,25 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
     order += 1;
     show.patchLocations.push({ id, name, ...shape, ...links, order });
   }
+}
+
+/** Lamps on the floor may go up or down the stage. */
+const isOtherEndOfFloor = ({ layoutType, plannedLayoutType }: PatchLocation, planned: string) =>
+  isFloorLayoutType(planned) && isFloorLayoutType(layoutType) && layoutType === plannedLayoutType;
+
+/** Whether a location without steel still lies where the lamps of that plan had it: nobody has laid it elsewhere. */
+function lyingAsIn(plan: MvrScene, showObjects: SceneObject[]): (location: PatchLocation) => boolean {
+  const lamps = groupBy(
+    plan.nodes.filter(({ tagName }) => tagName === 'Fixture'),
+    ({ positionId = '' }) => positionId && deterministicMvrUuid(positionId),
+  );
+  return (location) => {
+    const uuid = identityOf(location);
+    const told = shapeOf(uuid, location.name, lamps.get(uuid) ?? [], { showObjects });
+    const fields = ['lengthMeters', 'visualiserX', 'visualiserY'] as const;
+    const isSame = fields.every((field) => Math.abs((told[field] ?? 0) - (location[field] ?? 0)) < 0.01);
+    return isSame && !location.sceneObjectId;
+  };
 }
 
 /**
