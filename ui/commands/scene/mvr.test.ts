@@ -227,6 +227,21 @@ it('says which trusses a later plan has put back, in one piece or two', async ()
   );
 });
 
+it('says which trusses a later plan has made longer', async () => {
+  const app = createTestApp();
+  const bring = (metres: number) => {
+    const size = model('truss.glb', at(0, 0, 0, `{${metres},0,0}{0,0.3,0}{0,0,0.3}`));
+    const truss = `<Truss uuid="t" name="Back">${at(0, 0, 7000)}<Geometries>${size}</Geometries><Position>p</Position></Truss>`;
+    const plan = testMvr({ aux: '<Position uuid="p" name="Back"/>', layers: testLayer(truss) });
+    return importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  };
+  await bring(9);
+  await bring(12);
+  expect(app.dialogs.getState().question?.text?.split('\n')[0]).toBe(
+    'Trusses elsewhere than before: Back (12.00 m long, was 9.00 m)',
+  );
+});
+
 it('calls a truss and its position alike, whichever the crew renames, and says how far upstage a later plan has it', async () => {
   const app = createTestApp();
   const shape = (size: string) => `<Geometries>${model('truss.glb', at(0, 0, 0, size))}</Geometries>`;

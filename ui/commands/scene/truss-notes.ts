@@ -30,8 +30,10 @@ export function trussNotes(former: Show, show: Show): PlanNote[] {
     const isBoom = location.layoutType === 'vertical-boom';
     const called = (changes: readonly string[]) =>
       changes.length > 0 ? `${location.name} (${changes.join('; ')})` : location.name;
+    const [long, wasLong] = [location, then].map(({ lengthMeters }) => `${lengthMeters.toFixed(2)} m`);
+    const length = isBoom || long === wasLong ? [] : [`${long} long, was ${wasLong}`];
     const place = placeChanges(placeBefore(then), placeNow(location));
-    return [{ isBoom, short: called(trim), full: called([...trim, ...place]) }];
+    return [{ isBoom, short: called(trim), full: called([...length, ...trim, ...place]) }];
   });
   const renamed = show.patchLocations.flatMap(({ id, name }) => {
     const was = before.get(id)?.name ?? name;
