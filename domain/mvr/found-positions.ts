@@ -136,7 +136,7 @@ function positionsBySteel({ scene, showObjects }: Plan): (lamp: MvrNode) => Foun
     // In pieces it goes by its group, unless others are in there too.
     const isGroup = ids.size > 1 && group && group.name !== group.tagName;
     const isAlone = isGroup && members.get(group.id)?.every((part) => truss.includes(part));
-    const name = (isAlone ? group.name : givenName(first)) || (isUpright(first) ? 'Boom' : 'Truss');
+    const name = (isAlone ? group.name : nameOfPieces(truss)) || (isUpright(first) ? 'Boom' : 'Truss');
     const position = { id: idOf(nodeOf(first)?.id ?? first.id), name, nodeIds: [...ids] };
     for (const part of truss) known.set(part, position);
     return position;
@@ -155,6 +155,15 @@ function positionsBySteel({ scene, showObjects }: Plan): (lamp: MvrNode) => Foun
     const piece = pieceOver(lamp) ?? nearestPiece(steel, { x, y, z }, reach);
     return piece && positionOf(piece);
   };
+}
+
+/** "FOH" for pieces from "FOH 1" to "FOH 4": another plan may have that for their position. */
+function nameOfPieces(truss: readonly SceneObject[]): string {
+  const names = new Set(truss.map(givenName));
+  const [first = ''] = names;
+  const bare = new Set([...names].map((name) => name.replace(/[\s._#-]*\d+$/, '')));
+  const [shared] = bare;
+  return names.size > 1 && bare.size === 1 && shared ? shared : first;
 }
 
 /** Where several have the name of their model, or none, they are numbered. */

@@ -410,8 +410,15 @@ it('a truss in pieces that have numbers comes back as one, where a plan has no p
   const pieces = [-5, -2, 1].map((from, index) => steelPiece(from, from + 3, `LX ${index + 1}`)).join('');
   const hung = lamp('a', at(0, 2000, 5800));
   const show = await importRig(emptyShow(), testMvr({ layers: testLayer(pieces + hung) }));
-  for (const { patchLocations } of [show, await again(show), await again(show, emptyShow())]) {
-    expect(patchLocations).toMatchObject([{ name: 'LX 1', lengthMeters: 9 }]);
+  // The office may name its positions later on.
+  const aux = '<Position uuid="p" name="LX"/>';
+  const named = testMvr({
+    aux,
+    layers: testLayer(pieces + hung.replace('</Fixture>', `${ofPosition('p')}</Fixture>`)),
+  });
+  const later = [await again(show), await again(show, emptyShow()), await importRig(show, named)];
+  for (const { patchLocations } of [show, ...later]) {
+    expect(patchLocations).toMatchObject([{ name: 'LX', lengthMeters: 9 }]);
   }
 });
 
