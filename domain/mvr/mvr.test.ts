@@ -1293,7 +1293,7 @@ it.each([
   ['longer', steelPiece(-5, 4, 'HD34-300'), steelPiece(-5, 7, 'HD34-300'), { lengthMeters: 12, x: 1 }],
   ['in pieces', steelPiece(-5, 4, 'HD34-300'), threePieces, { lengthMeters: 9, x: -0.5 }],
   ['further along, without its steel', '', '', { lengthMeters: 3, x: 3 }],
-])('a position lies as the truss that a later plan has %s, unless somebody has laid it', async (_, ...steel) => {
+])('a position lies as the truss that a later plan has %s', async (_, ...steel) => {
   const [before, after, { lengthMeters, x }] = steel;
   const planOf = (truss: string, from: number) => {
     const lamps = [0, 2].map((way) => lamp(`${way}`, at((from + way) * 1000, 2000, 5800) + ofPosition('p')));
@@ -1305,11 +1305,15 @@ it.each([
     lengthMeters,
     expect.closeTo(x),
   ]);
-  if (before) return;
-  const laid = produce(show, ({ patchLocations: [own] }) => {
-    if (own) own.lengthMeters = 8;
-  });
-  expect((await importRig(laid, planOf(after, 2))).patchLocations).toEqual(laid.patchLocations);
+});
+
+it('a position without steel stays as it is while its lamps hang along it', async () => {
+  const planOf = (...places: number[]) => {
+    const lamps = places.map((x) => lamp(`${x}`, at(x * 1000, 2000, 5800) + ofPosition('p')));
+    return testMvr({ aux: '<Position uuid="p" name="Side"/>', layers: testLayer(lamps.join('')) });
+  };
+  const show = await importRig(emptyShow(), planOf(0, 2, 6));
+  expect((await importRig(show, planOf(0, 2))).patchLocations).toEqual(show.patchLocations);
 });
 
 it('has the groups of a location once, by the name that the crew has given it', async () => {

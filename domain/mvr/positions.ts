@@ -12,7 +12,13 @@ import { byId } from '../show/show-index';
 import { heightOfTopAt, sceneObjectCorners } from '../stage/bounds';
 import { linkedFrame, sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
-import { layoutPositionFrom3D, normaliseDegrees } from '../stage/placement';
+import {
+  layoutPositionFrom3D,
+  leastMove,
+  normaliseDegrees,
+  stageXFromPercent,
+  stageZFromPercent,
+} from '../stage/placement';
 import { heightOverFloor, highestStand } from '../stage/stands';
 import { isRigging, isSteel, lengthOfSteel, placesOfSteel } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType, locationLinkKey } from '../stage/trusses';
@@ -39,7 +45,6 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
     const name = formerNames.get(identityOf(location));
     if (name && name !== location.name) renameLocationGroups(show, { id: location.id, name }, location.name);
   }
-  const isAsLampsTold = former?.plan ? lyingAsIn(former.plan, snapshot(show.sceneObjects)) : () => false;
   const findSteel = steelOf(plan);
   const turn = turnOfSheets({ sceneObjects: plan.showObjects });
   let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
@@ -71,9 +76,13 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
         Object.assign(location ?? {}, { visualiserRotation: undefined }, shape, links);
       } else if (location && (location.layoutType === layoutType || isOtherEndOfFloor(location, layoutType))) {
         const isLinked = steel.some((piece) => piece.id === location.sceneObjectId);
+        const isOnlyLamps = steel.length === 0 && hung.length > 0 && !location.sceneObjectId;
         if (isLinked && own) location.lengthMeters = shape.lengthMeters;
-        else if (isLinked || (steel.length === 0 && isAsLampsTold(location)))
-          layAnew(show, location, { ...shape, ...links });
+        else if (isLinked) layAnew(show, location, { ...shape, ...links });
+        else if (former && isOnlyLamps && !liesAlong(shape, location)) {
+          const lengthMeters = Math.max(shape.lengthMeters, location.lengthMeters);
+          layAnew(show, location, { ...shape, ...links, lengthMeters });
+        }
       }
       continue;
     }
@@ -95,19 +104,23 @@ export function addPositions(show: Show, plan: Plan, former?: { plan: MvrScene |
 const isOtherEndOfFloor = ({ layoutType, plannedLayoutType }: PatchLocation, planned: string) =>
   isFloorLayoutType(planned) && isFloorLayoutType(layoutType) && layoutType === plannedLayoutType;
 
-/** Whether a location without steel still lies where the lamps of that plan had it: nobody has laid it elsewhere. */
-function lyingAsIn(plan: MvrScene, showObjects: SceneObject[]): (location: PatchLocation) => boolean {
-  const lamps = groupBy(
-    plan.nodes.filter(({ tagName }) => tagName === 'Fixture'),
-    ({ positionId = '' }) => positionId && deterministicMvrUuid(positionId),
-  );
-  return (location) => {
-    const uuid = identityOf(location);
-    const told = shapeOf(uuid, location.name, lamps.get(uuid) ?? [], { showObjects });
-    const fields = ['lengthMeters', 'visualiserX', 'visualiserY'] as const;
-    const isSame = fields.every((field) => Math.abs((told[field] ?? 0) - (location[field] ?? 0)) < 0.01);
-    return isSame && !location.sceneObjectId;
+/** Whether lamps that no steel carries still hang where their location is, as long as that may be. */
+function liesAlong(lamps: Shape, location: Shape): boolean {
+  const wayOf = ({ visualiserRotation = 0 }: Shape) => {
+    const angle = (visualiserRotation * Math.PI) / 180;
+    return { x: Math.cos(angle), z: Math.sin(angle) };
   };
+  const placeIn = ({ visualiserX = 50, visualiserY = 50 }: Shape) => ({
+    x: stageXFromPercent(visualiserX),
+    z: stageZFromPercent(visualiserY),
+  });
+  const [way, line, from, to] = [wayOf(lamps), wayOf(location), placeIn(location), placeIn(lamps)];
+  return [-0.5, 0.5].every((end) => {
+    const x = to.x + end * lamps.lengthMeters * way.x - from.x;
+    const z = to.z + end * lamps.lengthMeters * way.z - from.z;
+    const [along, aside] = [x * line.x + z * line.z, z * line.x - x * line.z];
+    return Math.abs(aside) < leastMove && Math.abs(along) < location.lengthMeters / 2 + leastMove;
+  });
 }
 
 /**
