@@ -57,9 +57,10 @@ export function Popover({ trigger, minWidth, inLine, beside, onClose, style, ...
     };
     const key = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented) return;
-      // A dialog that came later lies above it, and closes first.
+      // A dialog closes first that came later, or covers the page to which it belongs.
       const dialog = [...document.querySelectorAll('[data-dialog-layer]')].at(-1);
-      if (dialog && popover.current && follows(dialog, popover.current)) return;
+      const isOnPage = trigger.current?.closest('#root') !== null;
+      if (dialog && popover.current && (isOnPage || follows(dialog, popover.current))) return;
       event.stopPropagation();
       // Gone before the focus is: Escape drops what was typed.
       flushSync(() => close.current());
