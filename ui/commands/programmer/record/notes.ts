@@ -16,18 +16,23 @@ import {
 } from '../../../../domain/engine/effect-outputs';
 import { trackCueListValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
-import { mixedColours } from '../../../../domain/palettes/look';
+import { isHue } from '../../../../domain/fixtures/hue';
 import { paletteValuesToRecord } from '../../../../domain/palettes/recording';
 import { allStoredCues } from '../../../../domain/patch/transfer-values';
 import { isUntouchedLocate } from '../../../../domain/programmer/locate';
-import { selectedTargetIds } from '../../../../domain/programmer/selection';
 import type { Cue, CueList, CueListStep, CueValues } from '../../../../domain/records/cues';
 import type { Attribute } from '../../../../domain/records/fixture-types';
 import type { ChannelSource } from '../../../../domain/records/light';
-import type { Palette, PaletteType } from '../../../../domain/records/palettes';
+import type { PaletteType } from '../../../../domain/records/palettes';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
-import { baseFixtureId, byId, fixturePersonality, targetAttribute } from '../../../../domain/show/show-index';
+import {
+  baseFixtureId,
+  byId,
+  fixturePersonality,
+  targetAttribute,
+  targetAttributes,
+} from '../../../../domain/show/show-index';
 import { whatIsMissing } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
 import { latestOutput } from '../../../app/output/latest-output';
@@ -95,6 +100,7 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
     () => noteLampsLeftDark(app, step.cue.values, values, driven),
     () => noteMissingParts(app, step.cue, values, driven, cueList.id, tracksFrom),
     () => noteEffectsGoOn(show, cueList, place),
+    () => tellOnce(app, `hues of ${cueList.id}`, () => noteHues(show, cueList, place, values) || undefined) ?? '',
     () => noteFade(app, step, cueList.steps[place - 1]),
   ]);
   return noteRecordMode(app) + notes;
@@ -121,6 +127,26 @@ function noteEffectsGoOn(show: Show, cueList: CueList, place: number): string {
 export function noteBlind(app: App): string {
   const isHeld = app.programmer.getState().live.blind && isSomethingToClear(app);
   return isHeld ? '. Clear before leaving Blind, or what you set goes on stage' : '';
+}
+
+/** In percent. Closer ones have no colour between them that anybody sees. */
+const otherHue = 10;
+
+/** Lamps that make their colours from a hue fade that as any other value, and not straight from colour to colour. */
+function noteHues(show: Show, cueList: CueList, place: number, values: CueValues): string {
+  const before = place > 0 ? trackCueListValues(cueList, place - 1).values : {};
+  const turns = Object.entries(values).some(([id, own]) =>
+    targetAttributes(show, id).some((attribute) => {
+      const [from, to] = [before[id]?.[attribute.key]?.value, own[attribute.key]?.value];
+      if (!isHue(attribute) || from === undefined || to === undefined) return false;
+      const lamp = baseFixtureId(id);
+      const isSeen = [before, values].every((look) => isLit(look, id) || isLit(look, lamp));
+      return isSeen && Math.abs(to - from) > otherHue;
+    }),
+  );
+  return turns
+    ? '. Its fade shows the colours between on lamps with Hue: their modes with Red, Green and Blue go straight'
+    : '';
 }
 
 /** The effects in the hand are recorded as such. Of what others move, a cue that copies the stage holds one moment. */
@@ -160,27 +186,6 @@ export function noteLampsLeftOut(app: App, type: PaletteType, recorded: CueValue
   const taken = new Set(Object.keys(recorded).map(baseFixtureId));
   const left = Object.keys(ofType).map(baseFixtureId);
   return noteLocated(new Set(left.filter((id) => !taken.has(id))).size);
-}
-
-/** The hand may still hold the colours of lamps that are no longer selected. */
-export function noteSeveralColours(app: App, { type, values }: Pick<Palette, 'type' | 'values'>): string {
-  if (type !== 'colour' || mixedColours(values).length < 2) return '';
-  const selected = new Set(selectedTargetIds(app.show.getState().show).map(baseFixtureId));
-  const isOfSelected = Object.keys(values).every((id) => selected.has(baseFixtureId(id)));
-  const others = isOfSelected ? '' : ', also for others in hand: for one colour press Clear twice before you mix it';
-  return `. It holds a colour for each lamp${others}`;
-}
-
-/** Who turns only one of them still sees both on the desk, and expects the head to come back there. */
-export function noteHalfPositions(app: App, { type, values }: Pick<Palette, 'type' | 'values'>): string {
-  if (type !== 'position') return '';
-  const { show } = app.show.getState();
-  const missing = (['pan', 'tilt'] as const).filter((key) =>
-    Object.entries(values).some(([id, own]) => !own[key] && targetAttribute(show, id, key)),
-  );
-  return missing.length > 0
-    ? `. It leaves ${capitalise(listed(missing))} as it is: record in Fixture mode for both`
-    : '';
 }
 
 /** A look that is built on a dark stage leaves the lamps of earlier cues out, and there they shine on. */

@@ -13,7 +13,8 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver } from '../../modes/record-conflict';
 import { pulseRecordedSlot } from '../../modes/recorded-slot';
 import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
-import { noteBlind, noteHalfPositions, noteLampsLeftOut, noteRecordMode, noteSeveralColours } from './notes';
+import { noteBlind, noteLampsLeftOut, noteRecordMode } from './notes';
+import { notePaletteContents } from './palette-notes';
 
 type Contents = Pick<Palette, 'values' | 'effects' | 'pixelMapper' | 'mode'>;
 
@@ -31,7 +32,8 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
   if (existing) {
     const { id, name } = existing;
     const resolve = (choice: 'merge' | 'replace') => recordOver(app, id, contents, choice);
-    const note = () => noteRecordMode(app) + leftOut + noteContents(app, type, contents) + noteBlind(app);
+    const note = () =>
+      noteRecordMode(app) + leftOut + notePaletteContents(app, { type, values: contents.values }) + noteBlind(app);
     askRecordOver(app, { kind: 'palette', targetId: id, targetName: name, resolve, note });
     return;
   }
@@ -46,14 +48,12 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
     updatedAt: app.clock.date(),
   };
   updateShow(app, ({ palettes }) => palettes.push(palette), `Record ${palette.name}`);
-  const notes = noteRecordMode(app) + leftOut + noteContents(app, type, contents) + noteBlind(app);
+  const notes =
+    noteRecordMode(app) + leftOut + notePaletteContents(app, { type, values: contents.values }) + noteBlind(app);
   app.status.say(`Recorded ${type} palette ${slot}${notes}`);
   pulseRecordedSlot(app, `palette:${type}:${slot}`);
   endRecordMode(app);
 }
-
-const noteContents = (app: App, type: PaletteType, { values }: Contents) =>
-  noteSeveralColours(app, { type, values }) + noteHalfPositions(app, { type, values });
 
 /** Nothing when there is nothing of that kind. */
 function contentsOf(app: App, type: PaletteType): Contents | undefined {

@@ -112,6 +112,22 @@ describe('recording a palette', () => {
     expect(said('colour')).toBe('Recorded colour palette 1 in Fixture mode');
   });
 
+  it('says once of a list that lamps with a hue fade through the colours between', () => {
+    const app = createDesk((show) => {
+      show.personalities.push(testPersonality('fresnel', 'dimmer hue:colour saturation:colour'));
+      Object.assign(show.fixtures[0] ?? {}, { personalityId: 'fresnel' });
+      show.cueLists = [testList('list', [])];
+    });
+    const said = (hue: number) => {
+      for (const [key, value] of Object.entries({ dimmer: 100, saturation: 100, hue })) {
+        setProgrammerValue(app, '1', key, value);
+      }
+      recordCueToCueList(app, 'list');
+      return saidBy(app).includes('colours between on lamps with Hue');
+    };
+    expect([0, 5, 80, 0].map(said)).toEqual([false, false, true, false]);
+  });
+
   it('says what a position lacks that only the desk has shown', () => {
     const app = createDesk((show) => {
       show.personalities.push(testPersonality('head', 'pan:position tilt:position'));
