@@ -260,6 +260,30 @@ it.each([
   expect([0, 70].map((own) => shutter(completeType(withHome(own)))?.homeValue)).toEqual([home, 70]);
 });
 
+const strobeFrom = (from: number, sets = '') =>
+  `<ChannelFunction Attribute="Shutter1Strobe" DMXFrom="${from}/1" Default="153/1" PhysicalFrom="0.2" PhysicalTo="20">${sets}</ChannelFunction>`;
+const plainShutter = '<ChannelFunction Attribute="Shutter1" Name="Shutter1Strobe 1" Default="153/1"/>';
+
+it.each([
+  ['at the shutter before it', 'Head', plainShutter + strobeFrom(51), 50 / 2.55],
+  [
+    'where it is named off',
+    'Head',
+    strobeFrom(0, '<ChannelSet Name="Strobe"/><ChannelSet Name="No strobe" DMXFrom="204/1"/>'),
+    80,
+  ],
+  ['as its file says if it can only flash', 'Head', strobeFrom(0), 60],
+  ['as its file says before a laser', 'Laser', plainShutter + strobeFrom(51), 60],
+])('rests a strobe %s', (_, geometry, functions, home) => {
+  const lamp = convert(
+    channel(geometry, '1', 'Dimmer') + channel(geometry, '2', 'Shutter1Strobe', functions),
+    `<Geometries><Geometry Name="${geometry}"/></Geometries>`,
+  );
+  const strobe = ({ attributes }: Personality) => attributes.find((own) => own.channel === 2);
+  const stored = { ...lamp, attributes: lamp.attributes.map((own) => ({ ...own, homeValue: own.defaultValue })) };
+  expect([lamp, completeType(stored)].map((type) => strobe(type)?.homeValue)).toEqual([home, home]);
+});
+
 it('rests the shutter of a cell open only where a dimmer stands over that cell', () => {
   const beams = ['Spot', 'Tube'].map((name) => `<Beam Name="${name}"/>`).join('');
   const geometries = `<Geometries><Geometry Name="Base">${beams}</Geometry></Geometries>`;

@@ -28,9 +28,45 @@ function standsAt(label = '', functionName = ''): 'open' | 'closed' | undefined 
   return isOff || /open/i.test(label) ? 'open' : undefined;
 }
 
-/** Where the light gets through: at that value, or where a shutter opens that would be closed there. */
+const isFlashing = (text = '') => /\b(strob|flash|puls|random)/i.test(text);
+const isWithout = (label = '') => /^no (strobe|function|effect)/i.test(label);
+
+/** What opens, closes or flashes by itself, whatever other channels say. */
+const ownFunctions = ({ gdtf }: Attribute) =>
+  (gdtf?.channelFunctions ?? [gdtf]).flatMap((own) =>
+    own && !own.modeMaster && isShutterName(own.attributeName) ? [own] : [],
+  );
+
+function flashesAt(attribute: Attribute, value: number): boolean {
+  const highest = highestDmx(channelList(attribute));
+  const raw = percentToDmx(value, highest);
+  const own = ownFunctions(attribute).find(({ dmxFrom = 0, dmxTo = highest }) => raw >= dmxFrom && raw <= dmxTo);
+  const label = placeAt(own?.channelSets ?? [], value)?.label;
+  // A strobe without names stands still at 0.
+  if (!own || (raw === 0 && !label) || isWithout(label) || standsAt(label, own.attributeName)) return false;
+  return isFlashing(label) || /strobe/i.test(own.attributeName ?? '');
+}
+
+/** Where a channel that can flash lets the light through. Beside a strobe, a shutter without names is open at its upper end. */
+function stillPlace(attribute: Attribute): number | undefined {
+  const functions = ownFunctions(attribute);
+  const named = functions
+    .flatMap(({ channelSets = [], attributeName }) => channelSets.map((set) => ({ ...set, attributeName })))
+    .find(({ label, attributeName }) => isWithout(label) || standsAt(label, attributeName) === 'open');
+  if (named) return named.value;
+  const plain = functions.find(({ attributeName = '', functionName = '', channelSets = [], physicalTo }) => {
+    // Many are named after their channel: "Shutter1Strobe 1".
+    const isNamed =
+      channelSets.some(({ label }) => label) || (isFlashing(functionName) && !/^shutter/i.test(functionName));
+    return /^shutter\d*$/i.test(attributeName) && !isNamed && standsAt(functionName) !== 'closed' && physicalTo !== 0;
+  });
+  return plain?.dmxTo === undefined ? undefined : dmxToPercent(plain.dmxTo, highestDmx(channelList(attribute)));
+}
+
+/** Where the light gets through: at that value, or where a shutter opens that would be closed or flash there. */
 export function openShutter(attribute: Attribute, value: number): number {
   if (!isShutter(attribute)) return value;
+  if (flashesAt(attribute, value)) return stillPlace(attribute) ?? value;
   const places = placesOf(attribute);
   if (placeAt(places, value)?.stands !== 'closed') return value;
   return places.find(({ stands }) => stands === 'open')?.value ?? attribute.highlightValue ?? value;
@@ -95,7 +131,8 @@ export const isLaserType = ({ model }: Personality): boolean => /\blaser/i.test(
 
 /**
  * Many files rest a lamp behind a closed shutter, where no dimmer can light it. Here such a shutter is open at home if the
- * dimmer keeps the lamp dark. Lasers stay behind theirs, and a home that somebody has set stays as well.
+ * dimmer keeps the lamp dark, and one that would flash stands still. Lasers stay behind theirs, and a home that somebody has
+ * set stays as well.
  */
 export function restOpen(type: Personality): Personality {
   const { attributes, segments = [] } = type;
@@ -106,8 +143,11 @@ export function restOpen(type: Personality): Personality {
     mapUnchanged(own, (attribute) => {
       const { defaultValue, homeValue } = attribute;
       const value = homeValue === defaultValue ? openShutter(attribute, homeValue) : homeValue;
-      if (value === homeValue || !lights().every((light) => isDimmedOut(light, attribute))) return attribute;
-      return { ...attribute, homeValue: value };
+      if (value === homeValue) return attribute;
+      const mayOpen = flashesAt(attribute, homeValue)
+        ? !isOfLaser(attribute)
+        : lights().every((light) => isDimmedOut(light, attribute));
+      return mayOpen ? { ...attribute, homeValue: value } : attribute;
     });
   const isWhole = segments.length === 0 || attributes.some(isDimmer);
   return withFields(type, {
