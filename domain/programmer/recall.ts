@@ -4,7 +4,7 @@ import { computeFanTiming, orderByDirection } from '../core/order';
 import { cmyKeys, rgbKeys } from '../fixtures/attributes';
 import { openColourWheels } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes, fixtureUnits } from '../fixtures/fixture-units';
-import { leaps } from '../fixtures/wheels';
+import { leaps, sameSlot } from '../fixtures/wheels';
 import { expandFixtureValuesToCells } from '../patch/attribute-targets';
 import type { CueValues } from '../records/cues';
 import type { Personality } from '../records/fixture-types';
@@ -67,9 +67,18 @@ export function paletteValuesByFixture(show: Show, palette: Stored) {
   };
 }
 
-/** What a lamp gets of another one's. For a colour that it mixes, wheels open that the other one doesn't have. */
-function lentValues(show: Show, personality: Personality, lender: string, lent: CueValues[string]): CueValues[string] {
+/**
+ * What a lamp gets of another one's. For a colour that it mixes, wheels open that the other one doesn't have. Of gobos it
+ * gets its own of that name.
+ */
+function lentValues(show: Show, personality: Personality, lender: string, given: CueValues[string]): CueValues[string] {
   const attributes = allPersonalityAttributes(personality);
+  const lent = createRecord(
+    Object.entries(given).map(([key, entry]) => {
+      const [from, to] = [targetAttribute(show, lender, key), attributes.find((attribute) => attribute.key === key)];
+      return [key, from && to && from !== to ? { ...entry, value: sameSlot(from, entry.value, to) } : entry];
+    }),
+  );
   const isMixed = [rgbKeys, cmyKeys].some((keys) =>
     keys.every((key) => ownValue(lent, key) && attributes.some((attribute) => attribute.key === key)),
   );

@@ -4,12 +4,17 @@ import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ValueChange } from '../../../domain/programmer/values';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
+import { fixturePersonality } from '../../../domain/show/show-index';
+import { sentTo, whatIsMissing } from '../../../domain/visualiser/display-colour';
 import { splitDifference, writeOutLevel } from '../../../domain/words/command-line';
 import { parseLightingPhrase, valuesFor } from '../../../domain/words/lighting-phrase';
 import { isOtherColour } from '../../../domain/words/phrase-values';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { recordMacroAction } from '../actions/recording';
+import { sayMore } from '../playback/say-more';
 import { describeHeldLevels } from '../programmer/held-levels';
+import { framesOf } from '../programmer/live-light';
 import { presentOf } from '../programmer/present';
 import { selectFixtures } from '../programmer/selection';
 import { setProgrammerValues } from '../programmer/values';
@@ -59,7 +64,18 @@ export function applyLightingPhrase(app: App, text: string): boolean {
   const notes = [...warnings, ...left, ...(held ? [held] : [])];
   const warning = notes.length > 0 ? ` (${notes.join('; ')})` : '';
   app.status.say(`AI set ${wanted} on ${targets.length} fixture(s): ${targetLabel}${warning}`);
+  if (values.dimmer) sayMore(app, () => describeColourless(app, targets));
   return true;
+}
+
+/** Many lamps rest with all their colours out, and no level makes them shine. */
+function describeColourless(app: App, fixtures: readonly Fixture[]): string | undefined {
+  const { show } = app.show.getState();
+  const frames = framesOf({ engine: latestOutput(app) });
+  const lacksColour = (fixture: Fixture) =>
+    whatIsMissing(fixturePersonality(show, fixture), sentTo(frames, fixture)) === 'colour';
+  const count = fixtures.filter(lacksColour).length;
+  return count > 0 ? `${count === 1 ? '1 lamp stays' : `${count} lamps stay`} dark without a colour` : undefined;
 }
 
 /** Why the line must not change anything: half of it may be the opposite of what was meant. */
