@@ -12,7 +12,7 @@ import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
 import { lasersBeside } from '../fixtures/lasers';
-import { rangeName } from '../fixtures/wheels';
+import { isWheel, rangeName } from '../fixtures/wheels';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { irisFromDmx } from '../visualiser/beam-from-dmx';
 import { normalisePaletteName } from './names';
@@ -78,7 +78,12 @@ const presetsOfFamily: Record<PresetFamily, (attributes: DescribedAttribute[]) =
   colour: (attributes) => colourPresets(attributes, autoPaletteColours),
   intensity: (attributes) => [...dimmerPresets(attributes), ...attributes.filter(isStrobe).flatMap(strobePresets)],
   beam: (attributes) => attributes.flatMap(beamPresets),
-  gobo: (attributes) => attributes.filter(({ family }) => family === 'gobo').flatMap(goboPresets),
+  gobo: (attributes) => {
+    const gobos = attributes.filter(({ family }) => family === 'gobo');
+    // Where the gobo turns by itself, a wheel that turns as a whole takes it out of the light.
+    const turnsAlone = !gobos.every(isWheel);
+    return gobos.flatMap((gobo) => goboPresets(gobo, !(turnsAlone && isWheel(gobo))));
+  },
 };
 
 interface Slot {
@@ -265,7 +270,7 @@ const openLabel = /\b(open|clear|none)\b/i;
 const stillLabel = /\b(off|none|stop|stopped|no\s+rotation|no\s+shake)\b/i;
 const wheelOutLabel = /\b(off|none|open|clear|disabled)\b/i;
 
-function goboPresets(gobo: DescribedAttribute): PresetValue[] {
+function goboPresets(gobo: DescribedAttribute, moves: boolean): PresetValue[] {
   const { text, slots, max } = gobo;
   const rotations = slots.filter(({ label }) => rotationLabel.test(label));
   const shakes = slots.filter(({ label }) => shakeLabel.test(label));
@@ -280,7 +285,7 @@ function goboPresets(gobo: DescribedAttribute): PresetValue[] {
       if (!movementLabel.test(label) && !openLabel.test(label)) add(label, value);
     }
   }
-  if (/rotate|rotation|spin|speed/.test(text) || rotations.length > 0) {
+  if (moves && (/rotate|rotation|spin|speed/.test(text) || rotations.length > 0)) {
     const still = slotValue(rotations, stillLabel) ?? gobo.homeValue;
     const top = highest(rotations);
     add('No Rotation', still);
@@ -288,7 +293,7 @@ function goboPresets(gobo: DescribedAttribute): PresetValue[] {
     add('Medium Rotation', slotValue(rotations, /\b(medium|med)\b/i) ?? still + ((top - still) * 2) / 3);
     add('Fast Rotation', slotValue(rotations, /\bfast\b/i) ?? top);
   }
-  if (text.includes('shake') || shakes.length > 0) {
+  if (moves && (text.includes('shake') || shakes.length > 0)) {
     add('Gobo Shake Off', slotValue(shakes, stillLabel) ?? gobo.homeValue);
     add('Gobo Shake On', highest(shakes));
   }

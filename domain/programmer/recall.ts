@@ -74,9 +74,11 @@ export function paletteValuesByFixture(show: Show, palette: Stored) {
 function lentValues(show: Show, personality: Personality, lender: string, given: CueValues[string]): CueValues[string] {
   const attributes = allPersonalityAttributes(personality);
   const lent = createRecord(
-    Object.entries(given).map(([key, entry]) => {
+    Object.entries(given).flatMap(([key, entry]) => {
       const [from, to] = [targetAttribute(show, lender, key), attributes.find((attribute) => attribute.key === key)];
-      return [key, from && to && from !== to ? { ...entry, value: sameSlot(from, entry.value, to) } : entry];
+      if (!from || !to || from === to) return [[key, entry] as const];
+      const value = sameSlot(from, entry.value, to);
+      return value === undefined ? [] : [[key, { ...entry, value }] as const];
     }),
   );
   const isMixed = [rgbKeys, cmyKeys].some((keys) =>
@@ -92,19 +94,23 @@ export function paletteFollower(show: Show, palette: Stored): (fixture: Fixture)
   const { values } = palette;
   const lenderOf = paletteLender(palette);
   // Hundreds of one type lack the same.
-  const byType = new Map<string, Set<string>>();
+  const byType = new Map<string, { able: ReadonlySet<string>; borrows: boolean }>();
+  const describe = (fixture: Fixture) => {
+    const personality = fixturePersonality(show, fixture);
+    const [whole] = fixtureUnits(personality);
+    const able = new Set(keysOf(values).filter((key) => whole?.definitions.has(key)));
+    const lender = lenderOf({ ...fixture, id: '' });
+    const lent = lender === undefined ? {} : lentValues(show, personality, lender, values[lender] ?? {});
+    return { able, borrows: Object.keys(lent).some((key) => able.has(key)) };
+  };
   return (fixture) => {
-    let able = byType.get(fixture.personalityId);
-    if (!able) {
-      const [whole] = fixtureUnits(fixturePersonality(show, fixture));
-      able = new Set(keysOf(values).filter((key) => whole?.definitions.has(key)));
-      byType.set(fixture.personalityId, able);
-    }
+    const known = byType.get(fixture.personalityId) ?? describe(fixture);
+    byType.set(fixture.personalityId, known);
+    const { able, borrows } = known;
     if (able.size === 0) return false;
-    const isKnown = (targetId = '') => Object.keys(values[targetId] ?? {}).some((key) => able.has(key));
-    return (
-      isKnown(fixture.id) || (targetsByFixture(values).get(fixture.id)?.some(isKnown) ?? isKnown(lenderOf(fixture)))
-    );
+    const isKnown = (targetId: string) => Object.keys(values[targetId] ?? {}).some((key) => able.has(key));
+    const own = targetsByFixture(values).get(fixture.id);
+    return own ? own.some(isKnown) : borrows;
   };
 }
 
