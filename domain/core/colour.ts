@@ -55,6 +55,10 @@ export function hexToRgbPercent(text: string): RgbPercent {
   return { red: percent(0), green: percent(2), blue: percent(4) };
 }
 
+/** In percents of light. */
+export const colourDistance = (a: RgbPercent, b: RgbPercent): number =>
+  Math.hypot(a.red - b.red, a.green - b.green, a.blue - b.blue);
+
 export function cmyToRgbPercent(cyan: number, magenta: number, yellow: number): RgbPercent {
   return { red: 100 - clampPercent(cyan), green: 100 - clampPercent(magenta), blue: 100 - clampPercent(yellow) };
 }

@@ -1,4 +1,4 @@
-import type { RgbPercent } from '../core/colour';
+import { colourDistance, type RgbPercent } from '../core/colour';
 import { colourTemperatureOfName } from '../core/colour-temperature';
 import { memoised } from '../core/identity';
 import { createRecord } from '../core/maps';
@@ -63,9 +63,7 @@ export const mixedColours = memoised((values: CueValues): RgbPercent[] => {
     const { red, green, blue } = computePaletteColour({ [targetId]: entries });
     const scale = 100 / Math.max(1, red, green, blue);
     const colour = { red: red * scale, green: green * scale, blue: blue * scale };
-    const isOther = (one: RgbPercent) =>
-      Math.hypot(one.red - colour.red, one.green - colour.green, one.blue - colour.blue) > otherColour;
-    if (found.every(isOther)) found.push(colour);
+    if (found.every((one) => colourDistance(one, colour) > otherColour)) found.push(colour);
   }
   return found;
 });

@@ -1,4 +1,4 @@
-import { cmyToRgbPercent, filterOfLight, hexToRgbPercent, type RgbPercent } from '../core/colour';
+import { cmyToRgbPercent, colourDistance, filterOfLight, hexToRgbPercent, type RgbPercent } from '../core/colour';
 import { createRecord, ownValue } from '../core/maps';
 import { cmyKeys, isColourMixKey, isRgbKey, isSubtractiveKey, rgbKeys } from '../fixtures/attributes';
 import { chosenPresetValue, dmxMaximumValue } from '../fixtures/channel-functions';
@@ -52,7 +52,7 @@ export function createColourConversion(
       const named = rename({ [wheel.attribute.key]: { value } });
       const there = newWheels.filter(({ attribute }) => ownValue(named, attribute.key));
       const found = there.length > 0 ? colourBehind(there, named) : undefined;
-      return !colour || (found !== undefined && distance(found, colour) < 10);
+      return !colour || (found !== undefined && colourDistance(found, colour) < 10);
     });
   if (wheels.length === 0 || (mixes && wheels.every(hasSame))) return convert;
   const readMix = createReading(source, findHues(source));
@@ -267,8 +267,6 @@ const through = (light: RgbPercent, filter: RgbPercent) =>
     blue: (light.blue * filter.blue) / 100,
   });
 
-const distance = (a: RgbPercent, b: RgbPercent) => Math.hypot(a.red - b.red, a.green - b.green, a.blue - b.blue);
-
 function mixColour(keys: readonly string[], { red, green, blue }: RgbPercent): Map<string, number> {
   const filters = { cyan: 100 - red, magenta: 100 - green, yellow: 100 - blue };
   const mix: Record<string, number> = { red, green, blue, ...filters, white: Math.min(red, green, blue) };
@@ -289,7 +287,7 @@ function turnWheels(wheels: readonly Wheel[], light: RgbPercent, values: Values)
   const levels = wheels.map((wheel, place): [string, number] => {
     const { attribute, slots } = wheel;
     const wanted = place === 0 ? light : white;
-    const missesBy = (slot: Slot | undefined) => (slot?.colour ? distance(slot.colour, wanted) : Infinity);
+    const missesBy = (slot: Slot | undefined) => (slot?.colour ? colourDistance(slot.colour, wanted) : Infinity);
     // Of a red and a deep red, the one that gives more light.
     const [nearest] = slots.toSorted((a, b) => missesBy(a) - missesBy(b) || b.brightness - a.brightness);
     // What a lamp brings back from an exchange stays as it was recorded: between two slots, or turning.

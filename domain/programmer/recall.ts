@@ -46,9 +46,14 @@ const keysOf = memoised((values: CueValues) => [...new Set(Object.values(values)
 
 const targetsByFixture = memoised((values: CueValues) => groupBy(Object.keys(values), baseFixtureId));
 
-/** A palette that was made for any fixture gives those that it does not know what it gives its first target: that one. */
-export function paletteLender({ values, recallScope }: Stored): (fixture: Fixture) => string | undefined {
-  const [first] = recallScope === 'fixture' ? [] : Object.keys(values);
+/** A palette that was made for any fixture gives those that it does not know what it gives its first target. */
+const lenderOfAll = ({ values, recallScope }: Stored) =>
+  recallScope === 'fixture' ? undefined : Object.keys(values)[0];
+
+/** The target whose values a fixture gets that the palette does not know. */
+export function paletteLender(palette: Stored): (fixture: Fixture) => string | undefined {
+  const { values } = palette;
+  const first = lenderOfAll(palette);
   return ({ id }) => (targetsByFixture(values).has(id) ? undefined : first);
 }
 
@@ -92,14 +97,13 @@ function lentValues(show: Show, personality: Personality, lender: string, given:
 /** Whether a fixture can do what a palette says. A colour that was mixed for others says nothing to one with a colour wheel. */
 export function paletteFollower(show: Show, palette: Stored): (fixture: Fixture) => boolean {
   const { values } = palette;
-  const lenderOf = paletteLender(palette);
+  const lender = lenderOfAll(palette);
   // Hundreds of one type lack the same.
   const byType = new Map<string, { able: ReadonlySet<string>; borrows: boolean }>();
   const describe = (fixture: Fixture) => {
     const personality = fixturePersonality(show, fixture);
     const [whole] = fixtureUnits(personality);
     const able = new Set(keysOf(values).filter((key) => whole?.definitions.has(key)));
-    const lender = lenderOf({ ...fixture, id: '' });
     const lent = lender === undefined ? {} : lentValues(show, personality, lender, values[lender] ?? {});
     return { able, borrows: Object.keys(lent).some((key) => able.has(key)) };
   };

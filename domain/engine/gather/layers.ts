@@ -347,6 +347,7 @@ function gatherLeaving<Values>(moment: Moment<Values>, cueListId: string, gather
  */
 function gatherTravels<Values>({ time, playbackState }: Moment<Values>, gathered: GatheredLayers<Values>): void {
   const travels = playbackState?.travels ?? [];
+  if (travels.length === 0) return;
   const others = [...gathered.layers];
   const highest = Math.max(0, ...[...others, ...travels].map(({ rank }) => rank));
   for (const travel of travels) {
