@@ -2,7 +2,7 @@ import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
 import type { Cue } from '../records/cues';
-import type { Attribute, Personality } from '../records/fixture-types';
+import type { Attribute, ChannelFunction, Personality } from '../records/fixture-types';
 import type { Group, Palette } from '../records/palettes';
 import { createPatchLocation } from '../stage/locations';
 import { createDefaultGroupsAndPalettes } from './automatic';
@@ -32,6 +32,53 @@ function slotted(
   const labelled = Object.entries(slots).map(([label, value]) => ({ label, value }));
   return testPersonality('type', '', {
     attributes: [testAttribute(`${key}:${group}`, 1, { presets: labelled, ...parts })],
+  });
+}
+
+const range = (label: string, dmxFrom: number, dmxTo: number, parts: Partial<ChannelFunction> = {}) => ({
+  ...{ label, dmxFrom, dmxTo, value: dmxFrom / 2.55 },
+  ...parts,
+});
+
+/** Another channel sets the angle of the gobo or turns it, depending on the place of the wheel. */
+function turningGobo(): Personality {
+  const functions = [
+    range('Gobo Index', 0, 31, {
+      attributeName: 'Gobo1',
+      channelSets: [range('Open', 0, 9), range('Gobo 1 - Index', 10, 19), range('Gobo 2 - Index', 20, 31)],
+    }),
+    range('Gobo Rotation', 32, 59, {
+      attributeName: 'Gobo1',
+      channelSets: [range('Gobo 1 - Rotation', 32, 45), range('Gobo 2 - Rotation', 46, 59)],
+    }),
+    range('Gobo Shake', 60, 199, {
+      attributeName: 'Gobo1SelectShake',
+      channelSets: [range('Gobo 1 - Shaking', 60, 129), range('Gobo 2 - Shaking', 130, 199)],
+    }),
+    range('Spare', 200, 255, { attributeName: 'Gobo1', channelSets: [range('Reserved', 200, 255)] }),
+  ];
+  const channelSets = functions.flatMap((own) =>
+    (own.channelSets ?? []).map((set) => ({ ...set, label: `${own.label} ${set.label}` })),
+  );
+  const mode = { modeMaster: 'Head_Gobo1' };
+  const speeds = [
+    range('No rotation', 0, 0),
+    range('Forwards from fast to slow', 1, 127, { physicalFrom: -30, physicalTo: 0 }),
+    range('No rotation', 128, 129),
+    range('Backwards from slow to fast', 130, 255, { physicalFrom: 0, physicalTo: 30 }),
+  ];
+  const turning = [
+    range('Index', 0, 255, { attributeName: 'Gobo1Pos', ...mode, modeFrom: 0, modeTo: 31 }),
+    range('Rotate', 0, 255, {
+      ...{ attributeName: 'Gobo1PosRotate', ...mode, modeFrom: 32, modeTo: 59 },
+      channelSets: speeds,
+    }),
+  ];
+  return testPersonality('turning', '', {
+    attributes: [
+      testAttribute('goboRotate:gobo', 1, { gdtf: { attributeName: 'Gobo1Pos', channelFunctions: turning } }),
+      testAttribute('gobo:gobo', 2, { gdtf: { attributeName: 'Gobo1', channelSets, channelFunctions: functions } }),
+    ],
   });
 }
 
@@ -175,6 +222,15 @@ describe('generated palettes', () => {
       { 'No Rotation': 40, 'Slow Rotation': 60, 'Medium Rotation': 80, 'Fast Rotation': 100 },
     ],
     [
+      'gobo that turns in some places of its wheel, slowest in the middle of another channel',
+      turningGobo(),
+      'gobo',
+      {
+        ...{ 'Gobo 1': 13, 'Gobo 2': 18 },
+        ...{ 'No Rotation': 0, 'Slow Rotation': 67, 'Medium Rotation': 83, 'Fast Rotation': 100 },
+      },
+    ],
+    [
       'animation wheel',
       slotted('fx', 'gobo', { Out: 5, Disabled: 8 }, { name: 'Animation Wheel' }),
       'gobo',
@@ -191,6 +247,13 @@ describe('generated palettes', () => {
   ])('of a %s', (_, personality, family, expected) => {
     const values = Object.entries(presets(personality, family)).map(([name, own]) => [name, Object.values(own)[0]]);
     expect(Object.fromEntries(values)).toEqual(expected);
+  });
+
+  it('begin with the gobos of all types', () => {
+    const personalities = [turningGobo(), slotted('gobo', 'gobo', { Open: 0, Stars: 10, 'Slow CW': 30 })];
+    const fixtures = personalities.map(({ id }) => testFixture(id, { personalityId: id }));
+    const names = palettePresetsByFamily(testShow({ personalities }), 'gobo', fixtures).map(({ name }) => name);
+    expect(names.slice(0, 4)).toEqual(['Gobo 1', 'Gobo 2', 'Stars', 'No Rotation']);
   });
 });
 

@@ -10,6 +10,7 @@ import type { Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { baseFixtureId, byId } from '../show/show-index';
+import { gobosFirst } from './gobo-presets';
 import { nextFreePaletteNumber, paletteKey } from './names';
 import { type PresetFamily, typePresets } from './presets';
 
@@ -54,7 +55,8 @@ export function generatePalettes(
       }
     }
   }
-  return [...palettes.values()];
+  const all = [...palettes.values()];
+  return type === 'gobo' ? gobosFirst(all) : all;
 }
 
 /** Reads a type once, however many fixtures it has. Targets are what follows the fixture's id. */

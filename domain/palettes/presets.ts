@@ -12,9 +12,10 @@ import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
 import { lasersBeside } from '../fixtures/lasers';
-import { isWheel, rangeName } from '../fixtures/wheels';
+import { rangeName } from '../fixtures/wheels';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { irisFromDmx } from '../visualiser/beam-from-dmx';
+import { goboPresets } from './gobo-presets';
 import { normalisePaletteName } from './names';
 
 // The looks that a fixture type can do by itself: colours, levels, beams and gobos, read from its attributes and from
@@ -23,7 +24,7 @@ import { normalisePaletteName } from './names';
 export type PresetFamily = 'colour' | 'intensity' | 'beam' | 'gobo';
 
 /** One value of a palette for each fixture of the type. */
-interface PresetValue {
+export interface PresetValue {
   name: string;
   attribute: string;
   value: number;
@@ -78,20 +79,16 @@ const presetsOfFamily: Record<PresetFamily, (attributes: DescribedAttribute[]) =
   colour: (attributes) => colourPresets(attributes, autoPaletteColours),
   intensity: (attributes) => [...dimmerPresets(attributes), ...attributes.filter(isStrobe).flatMap(strobePresets)],
   beam: (attributes) => attributes.flatMap(beamPresets),
-  gobo: (attributes) => {
-    const gobos = attributes.filter(({ family }) => family === 'gobo');
-    // Where the gobo turns by itself, a wheel that turns as a whole takes it out of the light.
-    const turnsAlone = !gobos.every(isWheel);
-    return gobos.flatMap((gobo) => goboPresets(gobo, !(turnsAlone && isWheel(gobo))));
-  },
+  gobo: (attributes) => goboPresets(attributes.filter(({ family }) => family === 'gobo')),
 };
 
-interface Slot {
+export interface Slot {
   label: string;
+  slotName?: string;
   value: number;
 }
 
-interface DescribedAttribute extends Attribute {
+export interface DescribedAttribute extends Attribute {
   /** All its names in small letters. */
   text: string;
   family: string;
@@ -112,7 +109,8 @@ function slotsOf(attribute: Attribute): Slot[] {
   const slots = new Map<string, Slot>();
   for (const range of named) {
     if (!range.label?.trim()) continue;
-    const slot = { label: rangeName(range), value: clampNumber(chosenPresetValue(attribute, range.value), min, max) };
+    const value = clampNumber(chosenPresetValue(attribute, range.value), min, max);
+    const slot = { label: rangeName(range), slotName: range.slotName, value };
     const key = `${normalisePaletteName(slot.label)}:${slot.value.toFixed(4)}`;
     if (!slots.has(key)) slots.set(key, slot);
   }
@@ -260,48 +258,6 @@ function irisValue(iris: Attribute, opening: number): number {
   const miss = (percent: number) => Math.abs(irisFromDmx([iris], () => percent) - opening);
   const percents = Array.from({ length: 101 }, (_, percent) => percent);
   return percents.reduce((best, next) => (miss(next) < miss(best) ? next : best));
-}
-
-const rotationLabel = /rotate|rotation|spin|speed|clockwise|\b(cw|ccw)\b/i;
-const shakeLabel = /shake/i;
-const movementLabel =
-  /rotate|rotation|spin|shake|index|speed|clockwise|\b(cw|ccw|slow|medium|med|fast|stop|stopped)\b/i;
-const openLabel = /\b(open|clear|none)\b/i;
-const stillLabel = /\b(off|none|stop|stopped|no\s+rotation|no\s+shake)\b/i;
-const wheelOutLabel = /\b(off|none|open|clear|disabled)\b/i;
-
-function goboPresets(gobo: DescribedAttribute, moves: boolean): PresetValue[] {
-  const { text, slots, max } = gobo;
-  const rotations = slots.filter(({ label }) => rotationLabel.test(label));
-  const shakes = slots.filter(({ label }) => shakeLabel.test(label));
-  const isAnimationWheel = /\banimation\s*wheel\b/.test(text);
-  const presets: PresetValue[] = [];
-  const add = (name: string, value: number) => presets.push(preset(name, gobo, value));
-  const slotValue = (list: readonly Slot[], label: RegExp) => list.find((slot) => label.test(slot.label))?.value;
-  const highest = (list: readonly Slot[]) => (list.length > 0 ? Math.max(...list.map(({ value }) => value)) : max);
-
-  if (!isAnimationWheel) {
-    for (const { label, value } of slots) {
-      if (!movementLabel.test(label) && !openLabel.test(label)) add(label, value);
-    }
-  }
-  if (moves && (/rotate|rotation|spin|speed/.test(text) || rotations.length > 0)) {
-    const still = slotValue(rotations, stillLabel) ?? gobo.homeValue;
-    const top = highest(rotations);
-    add('No Rotation', still);
-    add('Slow Rotation', slotValue(rotations, /\bslow\b/i) ?? still + (top - still) / 3);
-    add('Medium Rotation', slotValue(rotations, /\b(medium|med)\b/i) ?? still + ((top - still) * 2) / 3);
-    add('Fast Rotation', slotValue(rotations, /\bfast\b/i) ?? top);
-  }
-  if (moves && (text.includes('shake') || shakes.length > 0)) {
-    add('Gobo Shake Off', slotValue(shakes, stillLabel) ?? gobo.homeValue);
-    add('Gobo Shake On', highest(shakes));
-  }
-  if (isAnimationWheel) {
-    add('Animation Wheel Off', slotValue(slots, wheelOutLabel) ?? gobo.homeValue);
-    add('Animation Wheel On', slots.find(({ label }) => !wheelOutLabel.test(label))?.value ?? max);
-  }
-  return presets;
 }
 
 /** The value at a fraction of the attribute's range. */
