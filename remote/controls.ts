@@ -26,7 +26,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   /** The number into which this press brings the hand. */
   let entered: EventTarget | null = null;
 
-  /** The next finger works on what the first one, or an open picker, still holds on the screen. */
+  /** The next finger works on what the first one, an open picker or a half-typed number still holds on the screen. */
   const take = () => {
     if (!screen.isInHand) desk.take();
   };
@@ -138,9 +138,13 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
 
   const input = (event: Event) => {
     begin(event);
-    // An open one closes when its field leaves the page.
-    if (begun.has(event.target) && !isWritten(event.target)) screen.hold('picker', () => desk.isOvertaken());
-    const found = controlAt(event.target);
+    const { target } = event;
+    if (begun.has(target)) {
+      // An open one closes when its field leaves the page.
+      if (!isWritten(target)) screen.hold('picker', () => desk.isOvertaken());
+      else if (screen.isOfLamps) screen.hold('number', () => target === page.activeElement && desk.isOvertaken());
+    }
+    const found = controlAt(target);
     if (!found || !('slide' in found.control)) return;
     const field = found.element as Field;
     fillSlider(field);
@@ -158,6 +162,9 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     begun.delete(target);
     inHand.delete(target as Element);
     screen.release('picker');
+    screen.release('number');
+    // A field that leaves the page tells what was typed until then, and that may be half a number.
+    if (screen.isDrawing) return;
     const found = controlAt(target);
     if (!found || !('commit' in found.control)) return;
     const { value, checked } = found.element as Field;
@@ -198,6 +205,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   });
   page.addEventListener('focusout', ({ target }) => {
     begun.delete(target);
+    screen.release('number');
     if (inHand.delete(target as Element)) screen.request();
   });
   // A call comes in, the phone goes into the pocket.

@@ -99,11 +99,7 @@ export function watchGlide(page: Document): () => boolean {
 }
 
 /** The nearest one around this place whose content is larger than itself. */
-export function scrollingArea(
-  place: Element,
-  side: 'Width' | 'Height',
-  overflow: 'overflowX' | 'overflowY',
-): Element | null {
+function scrollingArea(place: Element, side: 'Width' | 'Height', overflow: 'overflowX' | 'overflowY'): Element | null {
   for (let at: Element | null = place; at; at = at.parentElement) {
     if (at[`scroll${side}`] > at[`client${side}`] + 1 && /auto|scroll/.test(getComputedStyle(at)[overflow])) return at;
   }

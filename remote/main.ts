@@ -29,7 +29,11 @@ const desk = new Desk(connection);
 const screen = new Screen(document, connection, storage);
 
 // Before the controls hear of it: what is pressed may fail anew.
-document.addEventListener('pointerdown', () => connection.touch(), true);
+const touch = () => {
+  connection.touch();
+  screen.touch();
+};
+document.addEventListener('pointerdown', touch, true);
 tameGestures(document);
 serveCells(document, desk, screen);
 servePad(document, desk, screen);

@@ -3,6 +3,7 @@ import type { Connection } from './connection';
 import { draw, setControl } from './dom/draw';
 import { h } from './dom/pieces';
 import { fitLabels } from './fit-labels';
+import { LampsInHand } from './lamps-in-hand';
 import { emptyShow } from './pages/empty-show';
 import { chosenElsewhere } from './pages/parts';
 import { views } from './pages/views';
@@ -14,12 +15,14 @@ const ANSWER_TIME = 260;
 export class Screen {
   private choices: Choices;
   private readonly holds = new Map<string, () => boolean>();
+  isDrawing = false;
   private isWanted = false;
   private isDue = false;
   /** Milliseconds that the last picture took. An old phone rests as long before the next, so that fingers get their turn. */
   private rest = 0;
   private settling: ReturnType<typeof setTimeout> | undefined;
   private drawnPage: PageId | undefined;
+  private readonly lamps = new LampsInHand();
   private chosenElsewhere: string | undefined;
   /** Where each page was left. */
   private readonly scrolled = new Map<PageId, number>();
@@ -44,6 +47,8 @@ export class Screen {
     const draw = () => {
       this.isDue = false;
       if (![...this.holds.values()].some((isHeld) => isHeld())) this.draw();
+      // Whoever is typing learns what has become of the lamps.
+      else if (this.holds.has('number')) this.noteChoice();
     };
     setTimeout(() => requestAnimationFrame(draw), this.rest);
   }
@@ -53,9 +58,19 @@ export class Screen {
     this.holds.set(reason, isHeld);
   }
 
-  /** A finger is at work, perhaps on an older picture than what the desk has told since. */
+  /** Somebody is at work, perhaps on an older picture than what the desk has told since. */
   get isInHand(): boolean {
-    return this.holds.has('hand') || this.holds.has('picker');
+    return this.holds.has('hand') || this.holds.has('picker') || this.holds.get('number')?.() === true;
+  }
+
+  /** The page goes with the lamps that are chosen. */
+  get isOfLamps(): boolean {
+    return this.choices.page === 'programmer';
+  }
+
+  /** A finger has come to what the page shows. */
+  touch(): void {
+    this.lamps.touch();
   }
 
   release(reason: string): void {
@@ -80,6 +95,12 @@ export class Screen {
     this.draw();
   };
 
+  private noteChoice(): void {
+    const { show, others } = this.connection;
+    this.chosenElsewhere = show ? chosenElsewhere({ show, choices: this.choices, others }, this.lamps) : undefined;
+    this.drawStatus();
+  }
+
   draw(): void {
     const start = performance.now();
     this.isWanted = false;
@@ -88,8 +109,9 @@ export class Screen {
     if (isLimited) this.keep({ page: 'playbacks' });
     const { choices, choose, keep } = this;
     const { error, nearness, name, others } = this.connection;
-    this.chosenElsewhere = show ? chosenElsewhere({ show, choices, others }) : undefined;
+    this.noteChoice();
     this.drawFrame(isLimited);
+    this.isDrawing = true;
     this.drawContent(
       !show && error
         ? h(
@@ -106,6 +128,7 @@ export class Screen {
           )
         : views[choices.page]({ show: show ?? emptyShow, choices, others, choose, keep }),
     );
+    this.isDrawing = false;
     this.rest = performance.now() - start;
   }
 
@@ -123,7 +146,6 @@ export class Screen {
 
   private drawFrame(isLimited: boolean): void {
     const { error, show } = this.connection;
-    this.drawStatus();
     this.page.body.toggleAttribute('data-limited', isLimited);
     this.find('.limited').hidden = !isLimited;
     this.find('.banner').hidden = !show || !error;

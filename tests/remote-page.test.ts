@@ -126,7 +126,7 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await phone.type('40');
   await desk.click('[data-midi-control="workspace:fixtures"]');
   await desk.click('[data-midi-control="fixture:2:select"]');
-  await phone.shows(`${LAMPS - 1} fixture(s)`, '.summary');
+  await phone.shows(`${LAMPS - 1} fixtures chosen at the desk`, '.status');
   await phone.tap('.banks button', 'Dimmer');
   await shines(DIMMER, 102);
   await desk.click('[data-midi-control="fixture:2:select"]');
@@ -312,6 +312,24 @@ test('a finger keeps its lamps until it is lifted, whatever others choose meanwh
   await expect.poll(() => sent(101)).toBe(255);
   await phone.lift();
   await phone.shows('Select fixtures before editing attributes.');
+  await phone.shows('Selection cleared at the desk', '.status');
+
+  // Half a number is no number.
+  await choose(11);
+  await phone.tap('[aria-label="Pan exact value"]');
+  await phone.type('2');
+  await choose(11);
+  await phone.shows('Selection cleared at the desk', '.status');
+  await phone.type('0');
+  await phone.press('Enter');
+  await expect.poll(() => sent(101)).toBe(51);
+  await phone.shows('Select fixtures before editing attributes.');
+
+  // A quick finger beside the ring aims and doesn't scroll.
+  await choose(11);
+  await phone.swipe('.pad', '', 0, -150);
+  await expect.poll(() => sent(103)).toBeLessThan(100);
+  await choose(11);
 
   // An iPhone says at each step that the colour is chosen.
   await choose(1);

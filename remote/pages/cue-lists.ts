@@ -4,7 +4,7 @@ import { type Child, h } from '../dom/pieces';
 import { field, icon, key, selector, slider, slotLabel } from './parts';
 
 export function cueListCard(cueList: RemoteCueList, clocks: MavrinStateSnapshot['timecodeClocks']): Child {
-  const { id: cueListId, name, currentCue, nextCue, loweredHandle, mode, timecodeClockId = '' } = cueList;
+  const { id: cueListId, name, currentCue, nextCue, loweredHandle, mode, paused, timecodeClockId = '' } = cueList;
   const { audioTimeline, steps } = cueList;
   const sources = [
     { value: 'internal', label: 'Internal' },
@@ -34,7 +34,7 @@ export function cueListCard(cueList: RemoteCueList, clocks: MavrinStateSnapshot[
       'div.transport',
       key('Back', { type: 'cue.back', cueListId }),
       key([icon('go'), 'Go'], { type: 'cue.go', cueListId }, { class: { go: true } }),
-      key('Pause', { type: 'cue.pause', cueListId }),
+      key('Pause', { type: 'cue.pause', cueListId }, { class: { latch: true }, 'aria-pressed': paused }),
       key('Resume', { type: 'cue.resume', cueListId }),
     ),
     audioTimeline && track(cueListId, audioTimeline),

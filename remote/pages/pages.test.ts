@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import type { MavrinDevice } from '../../domain/remote/devices';
 import type { RemoteCueList, RemoteShowCue, RemoteSong } from '../../domain/remote/snapshot';
+import type { PageId } from '../choices';
 import { textOf } from '../dom/pieces';
+import { LampsInHand } from '../lamps-in-hand';
 import { allPieces, attribute, controlOf, fixture, playback, textsOf, view } from '../testing';
 import { cuesPage } from './cues';
 import { describeSource, dmxPage } from './dmx';
@@ -157,27 +160,48 @@ test('a universe always has 512 channels, and says who drives them', () => {
   );
 });
 
+const ladder: MavrinDevice = {
+  id: 'other',
+  name: 'Ladder',
+  type: '',
+  permission: 'full-control',
+  connected: true,
+  approvedAt: '',
+};
+const seen = (lamps: number[], show: object, choices: object) => ({
+  ...view({ fixtures: lamps.map((number) => fixture(number, { selected: true })), ...show }, choices),
+  others: [ladder],
+});
+
 test.each([
   [{ choosingPhone: 'mine' }, {}, undefined],
   [{ choosingPhone: 'other' }, {}, '1, 2 chosen by Ladder'],
   [{ choosingPhone: null }, {}, '1, 2 chosen at the desk'],
   [{ choosingPhone: 'other', highlightedFixtureId: 'f2' }, {}, '2 chosen by Ladder'],
   [{ choosingPhone: 'other' }, { page: 'playbacks' }, undefined],
-  [{ choosingPhone: 'other', fixtures: [] }, {}, 'Selection cleared by Ladder'],
-  [{ choosingPhone: null, fixtures: [] }, {}, 'Selection cleared at the desk'],
-  [{ choosingPhone: '', fixtures: [] }, {}, undefined],
 ] as const)('with %o and %o a phone says %s', (show, choices, said) => {
-  const fixtures = [1, 2, 3].map((number) => fixture(number, { selected: number < 3 }));
-  const seen = view({ fixtures, ...show } as object, { page: 'programmer', ...choices });
-  const other = {
-    id: 'other',
-    name: 'Ladder',
-    type: '',
-    permission: 'full-control',
-    connected: true,
-    approvedAt: '',
-  } as const;
-  expect(chosenElsewhere({ ...seen, others: [other] })).toBe(said);
+  expect(chosenElsewhere(seen([1, 2], show, { page: 'programmer', ...choices }), new LampsInHand())).toBe(said);
+});
+
+test('says who has emptied the selection, if that took lamps out of the hand on this phone', () => {
+  const hand = new LampsInHand();
+  const after = (choosingPhone: string | null, lamps: number[] = [], page: PageId = 'programmer') =>
+    chosenElsewhere(seen(lamps, { choosingPhone }, { page }), hand);
+  expect(after(null)).toBeUndefined();
+  after('mine', [1]);
+  expect([after('other'), after('other')]).toEqual(Array(2).fill('Selection cleared by Ladder'));
+  expect([after('other', [], 'playbacks'), after('other')]).toEqual([undefined, undefined]);
+  after('mine', [1]);
+  expect([after('mine'), after(null)]).toEqual([undefined, undefined]);
+  after('mine', [1]);
+  after(null, [2]);
+  expect(after(null)).toBe('Selection cleared at the desk');
+  after(null, [2]);
+  expect(after(null)).toBeUndefined();
+  after(null, [2]);
+  hand.touch();
+  after(null, [2]);
+  expect(after(null)).toBe('Selection cleared at the desk');
 });
 
 test('says whom Locate takes', () => {

@@ -5,6 +5,7 @@ import type { MavrinCommand } from '../../domain/remote/commands';
 import type { RemoteFixture } from '../../domain/remote/snapshot';
 import type { Finger } from '../dom/control';
 import { type Child, h, type Piece, type Props } from '../dom/pieces';
+import type { LampsInHand } from '../lamps-in-hand';
 import type { View } from './view';
 
 // What several pages are made of.
@@ -63,16 +64,17 @@ export function heldWithoutSelection({ show }: Pick<View, 'show'>): Child[] {
 }
 
 /** The desk and all phones share one selection: whoever is about to set something sees whose it is. */
-export function chosenElsewhere({
-  show,
-  choices,
-  others,
-}: Pick<View, 'show' | 'choices' | 'others'>): string | undefined {
+export function chosenElsewhere(
+  { show, choices, others }: Pick<View, 'show' | 'choices' | 'others'>,
+  hand: Pick<LampsInHand, 'areTaken'>,
+): string | undefined {
   const chooser = others.find(({ id }) => id === show.choosingPhone);
-  const fixtures = changedFixtures({ show });
+  const isOwnChoice = show.choosingPhone !== null && !chooser;
   const isShown = choices.page === 'fixtures' || choices.page === 'programmer';
-  if (!isShown || (show.choosingPhone !== null && !chooser)) return undefined;
-  const what = fixtures.length > 0 ? `${nameChosen(fixtures)} chosen` : 'Selection cleared';
+  const fixtures = isShown ? changedFixtures({ show }) : [];
+  const areTaken = hand.areTaken(fixtures.length > 0, isOwnChoice || !isShown);
+  if (isOwnChoice || (fixtures.length === 0 && !areTaken)) return undefined;
+  const what = areTaken ? 'Selection cleared' : `${nameChosen(fixtures)} chosen`;
   return `${what} ${chooser ? `by ${chooser.name}` : 'at the desk'}`;
 }
 

@@ -183,6 +183,7 @@ function positionCard({ show }: View, changed: readonly RemoteFixture[]): Child 
       { role: 'application', 'aria-label': 'Pan and tilt touch pad', style: { '--pan': pan, '--tilt': tilt } },
       h('i'),
     ),
+    h('p.caption', 'Drag anywhere. For small steps, use Fine below.'),
     first !== undefined &&
       changed.length > 1 &&
       h(

@@ -169,9 +169,6 @@ describe('the pad', () => {
   /** The lamp points at 20 and 50, and a pixel is one percent. */
   class Pad extends EventTarget {
     isConnected = true;
-    scrollTop = 40;
-    scrollHeight = 900;
-    clientHeight = 300;
     classList = { add() {}, remove() {} };
     style = { getPropertyValue: (name: string) => (name === '--pan' ? '20' : '50') };
     firstElementChild = { style: {} };
@@ -188,7 +185,6 @@ describe('the pad', () => {
   beforeEach(() => {
     vi.useFakeTimers();
     vi.stubGlobal('Element', Pad);
-    vi.stubGlobal('getComputedStyle', () => ({ overflowY: 'auto' }));
     [pad, sent, ways, chosen] = [new Pad(), [], [], 'a'];
     const send = (command: MavrinCommand) => {
       if (command.type !== 'position.set') return;
@@ -215,15 +211,22 @@ describe('the pad', () => {
   };
 
   it.each([
-    ['a touch does nothing', '92,91', 500, '', 40],
-    ['a finger takes the lamps along from where they point', '80,90 70,95 0,95', 0, '0.10 0.55, 0.00 0.55', 40],
-    ['one that goes up at once scrolls', '90,80 95,50', 0, '', 70],
-    ['one that goes up after a rest aims', '90,80 90,50', 200, '0.20 0.20', 40],
-  ])('%s', (_, path, rest, expected, scrollTop) => {
-    touch('down', 90, 90, 1, rest);
+    ['a touch does nothing', '92,91', ''],
+    ['a finger takes the lamps along from where they point', '80,90 70,95 0,95', '0.10 0.55, 0.00 0.55'],
+    ['one that goes up at once does so, too', '90,80 90,50', '0.20 0.20'],
+  ])('%s', (_, path, expected) => {
+    touch('down', 90, 90, 1, 0);
     for (const place of path.split(' ')) touch('move', ...(place.split(',').map(Number) as [number, number]));
     touch('up');
-    expect([sent.join(', '), pad.scrollTop]).toEqual([expected, scrollTop]);
+    expect(sent.join(', ')).toBe(expected);
+  });
+
+  it('leaves the lamps alone when a finger only stops the page that glides below it', () => {
+    touch('cancel');
+    for (const name of ['touchend', 'scroll']) pad.dispatchEvent(new Event(name));
+    touch('down', 10);
+    for (const x of [20, 30]) touch('move', x);
+    expect(sent).toEqual([]);
   });
 
   it('goes on from where the last finger has sent the same lamp, though the desk has not answered yet', () => {

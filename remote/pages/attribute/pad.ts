@@ -1,6 +1,6 @@
 import { clampNumber } from '../../../domain/core/numbers';
 import type { Desk } from '../../desk';
-import { scrollingArea } from '../../gestures';
+import { watchGlide } from '../../gestures';
 import type { Screen } from '../../screen';
 
 /** Milliseconds from one position to the next. */
@@ -9,8 +9,6 @@ const PERIOD = 55;
 const ANSWER_TIME = 500;
 /** Pixels that a finger may slip and does nothing. */
 const SLIP = 6;
-/** Milliseconds after which a finger has come to aim. One that goes up or down sooner wants to scroll. */
-const REST = 150;
 /** Across the ring, which stays whole at the edges of the pad. */
 const RING = 22;
 
@@ -27,17 +25,13 @@ interface Drag {
   lamps: readonly string[];
   x: number;
   y: number;
-  startedAt: number;
-  /** It went down on the ring, or is a mouse. */
-  isAiming: boolean;
   /** Where the lamp pointed when the finger set off. */
   from?: Aim;
-  /** What it moves instead. */
-  scrolled?: Element;
 }
 
 /** The pad for pan and tilt: wherever a finger sets off, the lamps move as far as it does. */
 export function servePad(page: Document, desk: Desk, screen: Screen): void {
+  const isGliding = watchGlide(page);
   let sentAt = Number.NEGATIVE_INFINITY;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let drag: Drag | null = null;
@@ -57,11 +51,10 @@ export function servePad(page: Document, desk: Desk, screen: Screen): void {
     else say();
   };
 
-  const down = ({ target, pointerId: finger, pointerType, button, clientX: x, clientY: y }: PointerEvent) => {
+  const down = ({ target, pointerId: finger, button, clientX: x, clientY: y }: PointerEvent) => {
     const pad = target instanceof Element ? target.closest<HTMLElement>('.pad') : null;
-    if (!pad || button !== 0) return;
-    const isAiming = target !== pad || pointerType === 'mouse';
-    drag = { pad, finger, lamps: desk.lamps, x, y, startedAt: performance.now(), isAiming };
+    if (!pad || button !== 0 || isGliding()) return;
+    drag = { pad, finger, lamps: desk.lamps, x, y };
     pad.setPointerCapture(finger);
     // Else the pad leaves the page, or shows where the lamps of others point.
     screen.hold('hand', () => desk.isOvertaken());
@@ -69,13 +62,9 @@ export function servePad(page: Document, desk: Desk, screen: Screen): void {
 
   /** The finger has left its place. */
   const setOff = (begun: Drag, x: number, y: number): Drag => {
-    const { pad, lamps, isAiming, startedAt } = begun;
-    const now = performance.now();
-    const isSwipe = !isAiming && now - startedAt < REST && Math.abs(y - begun.y) > Math.abs(x - begun.x);
-    const scrolled = isSwipe && scrollingArea(pad, 'Height', 'overflowY');
-    if (scrolled) return { ...begun, y, scrolled };
+    const { pad, lamps } = begun;
     pad.classList.add('down');
-    const { pan, tilt } = last && last.lamps[0] === lamps[0] && now < last.until ? last : positionOf(pad);
+    const { pan, tilt } = last && last.lamps[0] === lamps[0] && performance.now() < last.until ? last : positionOf(pad);
     const from = { pan, tilt };
     known = { from, goesOn: false };
     return { ...begun, x, y, from };
@@ -83,7 +72,7 @@ export function servePad(page: Document, desk: Desk, screen: Screen): void {
 
   const move = ({ pointerId, clientX: x, clientY: y }: PointerEvent) => {
     if (!drag?.pad.isConnected || pointerId !== drag.finger) return;
-    const { pad, lamps, from, scrolled } = drag;
+    const { pad, lamps, from } = drag;
     if (from) {
       const { width, height } = pad.getBoundingClientRect();
       const pan = clampNumber(from.pan + (x - drag.x) / (width - RING), 0, 1);
@@ -92,9 +81,6 @@ export function servePad(page: Document, desk: Desk, screen: Screen): void {
       send({ pan, tilt }, lamps);
       // The desk tells no more where they point.
       if (desk.isOvertaken()) ringOf(pad).cssText = `--pan: ${pan * 100}; --tilt: ${tilt * 100}`;
-    } else if (scrolled) {
-      scrolled.scrollTop += drag.y - y;
-      drag.y = y;
     } else if (Math.hypot(x - drag.x, y - drag.y) >= SLIP) drag = setOff(drag, x, y);
   };
 
