@@ -75,7 +75,7 @@ test.each([
 });
 
 test.each([
-  [{ assignedType: 'cue-list', level: 0 }, 'Cue List • 0%', ['Go', 'Go'], 1],
+  [{ assignedType: 'cue-list', level: 0 }, 'Cue List • 0%', ['On', 'Go'], 1],
   [{ assignedType: 'cue-list', level: 30 }, 'Cue List • 30%', ['Off', 'Go'], 0],
   [{ assignedType: 'cue', level: 0 }, 'Cue • 0%', ['On', 'Flash'], 1],
   [{ assignedType: 'master', level: 50, masterLevel: 100 }, 'Master • 100%', ['Off', 'Flash'], 0],
@@ -120,6 +120,7 @@ test('songs that can not be played are off, and what would lose something is ask
     name: 'List',
     mode: 'manual',
     loweredHandle: 1,
+    paused: true,
     steps: [{ id: 's', number: 4.5, name: 'Breath' }],
   } as RemoteCueList;
   const page = cuesPage(view({ showCues: [showCue], cueLists: [cueList] }));
@@ -133,6 +134,7 @@ test('songs that can not be played are off, and what would lose something is ask
   expect(disabled('Add Song')).toEqual([false]);
   expect(textsOf(page, 'button')).toContain('Listen for TC');
   expect(textsOf(page, 'p')).toContain('Playback 1 is at 0%.');
+  expect(controlOf(page, 'Pause').attributes).toHaveProperty('aria-pressed', true);
   expect(controlOf(page, 'Jump to cue 4.5').control).toEqual({
     press: { type: 'cue.jump', cueListId: 'list', stepId: 's' },
     ask: 'Jump to cue 4.5?',

@@ -63,7 +63,7 @@ function playbackCard(playback: RemotePlayback): Child {
     h(
       'div.keys',
       key(
-        isOn ? 'Off' : isCueList ? 'Go' : 'On',
+        isOn ? 'Off' : 'On',
         { type: 'playback.level', playbackId: id, value: isOn ? 0 : 1 },
         { class: { latch: true, runs: true }, 'aria-pressed': isOn },
       ),

@@ -1,5 +1,6 @@
 import { effectColourToHex } from '../../../domain/core/colour';
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
+import { nameChosen } from '../../../domain/remote/choice';
 import type { RemoteAttribute, RemoteFixture } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
 import {
@@ -177,7 +178,16 @@ function positionCard({ show }: View, changed: readonly RemoteFixture[]): Child 
   return h(
     'section.card',
     { key: 'position' },
-    h('div.head', h('h2', 'Position'), key('Centre', { type: 'position.home' })),
+    h(
+      'div.head',
+      // On a small phone the summary has scrolled away.
+      h(
+        'div',
+        h('h2', 'Position'),
+        h('p.changed', changed.length === 1 ? changed.map(fixtureLabel) : nameChosen(changed)),
+      ),
+      key('Centre', { type: 'position.home' }),
+    ),
     h(
       'div.pad',
       { role: 'application', 'aria-label': 'Pan and tilt touch pad', style: { '--pan': pan, '--tilt': tilt } },
