@@ -55,6 +55,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   };
 
   const activate = (control: Control) => {
+    // What is written comes before what the key does, and may be about to leave the page.
+    if (!('commit' in control)) leaveField();
     if ('press' in control) {
       if (control.ask) {
         // Under a question the page hears no finger leave.
@@ -67,11 +69,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     } else if ('go' in control) {
       desk.flash(control.go);
       desk.letGo();
-    } else if ('choose' in control) {
-      // What is written may be about to leave the page, and the desk has not been told.
-      leaveField();
-      control.choose();
-    }
+    } else if ('choose' in control) control.choose();
   };
 
   const down = ({ target, pointerType, pointerId, button }: PointerEvent) => {

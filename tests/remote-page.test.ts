@@ -131,6 +131,9 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await shines(DIMMER, 102);
   await desk.click('[data-midi-control="fixture:2:select"]');
   await phone.shows(`${LAMPS} fixture(s)`, '.summary');
+  // A key comes after what was typed before it.
+  await phone.tap('[aria-label="Dimmer exact value"]');
+  await phone.type('30');
   await phone.tap('[aria-label="Dimmer"] .key', 'Max');
   await shines(DIMMER, 255);
   // A tap selects the old number, and after Enter the next one does so again.
