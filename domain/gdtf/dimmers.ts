@@ -97,6 +97,18 @@ export function renameCountedDimmers(type: Personality): Personality {
   return withFields(type, { attributes: mapUnchanged(attributes, rename) });
 }
 
+/** Those of parts whose light goes through another one as well. */
+export function dimmersBehindOthers(
+  all: readonly Attribute[],
+  { metadata }: Pick<Personality, 'metadata'>,
+): ReadonlySet<Attribute> {
+  const dimmers = all.filter(isDimmer);
+  if (dimmers.length < 2) return new Set();
+  const placed = placeDimmers(dimmers, locateGeometries(metadata?.gdtfGeometries, metadata?.gdtfRootGeometry));
+  const behind = placed.filter(({ place }) => placed.some((other) => standsOver(other.place, place)));
+  return new Set(behind.map(({ attribute }) => attribute));
+}
+
 /** In a lamp without cells: the channel that dims all its other dimmers, when one of those has all the light as well. */
 export function masterDimmerChannel({
   attributes,

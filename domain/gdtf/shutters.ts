@@ -37,13 +37,19 @@ const ownFunctions = ({ gdtf }: Attribute) =>
     own && !own.modeMaster && isShutterName(own.attributeName) ? [own] : [],
   );
 
+const rawAt = (attribute: Attribute, value: number) => percentToDmx(value, highestDmx(channelList(attribute)));
+
+function ownFunctionAt(attribute: Attribute, value: number) {
+  const raw = rawAt(attribute, value);
+  return ownFunctions(attribute).find(({ dmxFrom = 0, dmxTo = Infinity }) => raw >= dmxFrom && raw <= dmxTo);
+}
+
 function flashesAt(attribute: Attribute, value: number): boolean {
-  const highest = highestDmx(channelList(attribute));
-  const raw = percentToDmx(value, highest);
-  const own = ownFunctions(attribute).find(({ dmxFrom = 0, dmxTo = highest }) => raw >= dmxFrom && raw <= dmxTo);
+  const own = ownFunctionAt(attribute, value);
   const label = placeAt(own?.channelSets ?? [], value)?.label;
+  if (!own || isWithout(label) || standsAt(label, own.attributeName)) return false;
   // A strobe without names stands still at 0.
-  if (!own || (raw === 0 && !label) || isWithout(label) || standsAt(label, own.attributeName)) return false;
+  if (!label && rawAt(attribute, value) === 0) return false;
   return isFlashing(label) || /strobe/i.test(own.attributeName ?? '');
 }
 
@@ -82,6 +88,18 @@ export function sameShutter(own: Attribute, value: number, other: Attribute): nu
   const places = placesOf(other);
   if (placeAt(places, other.homeValue)?.stands === stands) return other.homeValue;
   return stands === 'closed' ? places.find((place) => place.stands === stands)?.value : undefined;
+}
+
+/**
+ * The value at which the shutter of another lamp does the same. Nothing where it can't: a strobe of one maker lies where
+ * another one's shutter is closed.
+ */
+export function lentShutter(own: Attribute, value: number, other: Attribute): number | undefined {
+  if (!own.gdtf || !other.gdtf) return value;
+  const [flash, same] = [own, other].map(
+    (shutter) => flashesAt(shutter, value) && ownFunctionAt(shutter, value)?.attributeName,
+  );
+  return flash && flash === same ? value : sameShutter(own, value, other);
 }
 
 /** Where Reset brings an attribute. A shutter that the desk keeps open at home must not put the lamp out. */

@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
 import type { Cue } from '../records/cues';
 import type { Attribute, ChannelFunction, Personality } from '../records/fixture-types';
+import type { GdtfGeometry } from '../records/gdtf';
 import type { Group, Palette } from '../records/palettes';
 import { createPatchLocation } from '../stage/locations';
 import { createDefaultGroupsAndPalettes } from './automatic';
@@ -82,6 +83,21 @@ function turningGobo(): Personality {
   });
 }
 
+function described(key: string, ...functions: Partial<ChannelFunction>[]): Personality {
+  const channelFunctions = functions.map((own) => ({
+    ...{ label: '', dmxFrom: 0, dmxTo: 255, physicalFrom: 0, physicalTo: 1 },
+    ...own,
+  }));
+  const gdtf = { attributeName: functions[0]?.attributeName, channelFunctions };
+  return testPersonality('type', '', { attributes: [testAttribute(key, 1, { name: functions[0]?.label, gdtf })] });
+}
+
+const effects = ['Fire', 'Strobe', 'Random'].map((label, place) => {
+  const [dmxFrom, dmxTo] = [place * 80, place * 80 + 79];
+  const channelSets = [{ label, dmxFrom, dmxTo, value: dmxFrom / 2.55 }];
+  return { attributeName: 'Shutter1StrobeEffect', dmxFrom, dmxTo, channelSets };
+});
+
 describe('generated palettes', () => {
   it('mix the colours that a type can mix', () => {
     const rgbw = presets(testPersonality('rgbw', 'dimmer red green blue white'), 'colour');
@@ -116,6 +132,30 @@ describe('generated palettes', () => {
     expect(presets(both, 'colour')).toEqual({
       ...{ White: { wheel1: 0, wheel2: 0 }, Red: { wheel1: 10, wheel2: 0 }, Blue: { wheel1: 0, wheel2: 10 } },
     });
+  });
+
+  it('make white with the colours of pixels that have no emitter for it', () => {
+    const { attributes } = testPersonality('', 'red green blue white');
+    const cell = { id: 'c', name: 'c', attributes: testPersonality('', 'red green blue').attributes };
+    const type = testPersonality('type', '', { attributes, segments: [cell] });
+    expect(presets(type, 'colour').White).toEqual({ red: 100, green: 100, blue: 100, white: 100 });
+  });
+
+  it('dim a lamp once, though its parts have dimmers of their own', () => {
+    const part = (name: string, ...children: GdtfGeometry[]): GdtfGeometry => ({
+      ...{ name, type: children.length > 0 ? 'Geometry' : 'Beam', reference: '', matrix: [], children },
+    });
+    const dimmer = (key: string, channel: number, geometry: string) =>
+      testAttribute(`${key}:intensity`, channel, { gdtf: { attributeName: 'Dimmer', geometry } });
+    const type = testPersonality('type', '', {
+      attributes: [dimmer('dimmer', 1, 'Head'), dimmer('left', 2, 'Left'), dimmer('right', 3, 'Right')],
+      metadata: { gdtfGeometries: [part('Head', part('Left'), part('Right'))] },
+    });
+    const { 'Dimmer 0%': off, 'Dimmer 50%': half } = presets(type, 'intensity');
+    expect([off, half]).toEqual([
+      { dimmer: 0, left: 100, right: 100 },
+      { dimmer: 50, left: 100, right: 100 },
+    ]);
   });
 
   it('set hue and saturation together, and go by the colours that the maker names', () => {
@@ -172,14 +212,42 @@ describe('generated palettes', () => {
       'intensity',
       { 'Dimmer 0%': 0, 'Dimmer 25%': 25, 'Dimmer 50%': 50, 'Dimmer 75%': 75, 'Dimmer 100%': 100 },
     ],
-    ['strobe', testPersonality('strobe', 'strobe:shutter'), 'intensity', { 'Strobe Slow': 25, 'Strobe Fast': 100 }],
     [
-      'shutter with slots',
-      slotted('shutter', 'shutter', { Open: 5, 'Random fast': 40, Strobe: 60 }),
+      'strobe',
+      testPersonality('strobe', 'strobe:shutter'),
       'intensity',
-      { 'Strobe Random fast': 40, Strobe: 60 },
+      { 'Strobe Off': 0, 'Strobe Slow': 25, 'Strobe Medium': 60, 'Strobe Fast': 100 },
     ],
+    [
+      'shutter that begins closed, and a strobe that slows down',
+      slotted('shutter', 'shutter', { 'Strobe closed': 0, Open: 20, 'Strobe fast to slow': 40, 'Random 1/2': 80 }),
+      'intensity',
+      {
+        ...{ 'Strobe Off': 20, 'Strobe Slow': 70, 'Strobe Medium': 56, 'Strobe Fast': 40 },
+        ...{ 'Strobe Random Slow': 85, 'Strobe Random Fast': 100 },
+      },
+    ],
+    ['list of strobe effects', described('effect', ...effects), 'intensity', {}],
     ['zoom', testPersonality('zoom', 'zoom:beam'), 'beam', { 'Zoom Narrow': 0, 'Zoom Medium': 50, 'Zoom Wide': 100 }],
+    [
+      'zoom that is wide at first',
+      described('zoom', { attributeName: 'Zoom', physicalFrom: 50, physicalTo: 10 }),
+      'beam',
+      { 'Zoom Narrow': 100, 'Zoom Medium': 50, 'Zoom Wide': 0 },
+    ],
+    [
+      'focus that is far at first',
+      slotted('focus', 'focus', { Distant: 0, Near: 100 }),
+      'beam',
+      { 'Focus Near': 100, 'Focus Mid': 50, 'Focus Far': 0 },
+    ],
+    [
+      'frost that also pulses',
+      described('frost', { attributeName: 'Frost1', dmxTo: 127 }, { attributeName: 'Frost1PulseOpen', dmxFrom: 128 }),
+      'beam',
+      { 'No Frost': 0, 'Light Frost': 25, 'Heavy Frost': 49 },
+    ],
+    ['time that a frost takes', described('time', { attributeName: 'Frost1MSpeed', label: 'Frost time' }), 'beam', {}],
     [
       'iris that closes with higher values',
       testPersonality('iris', 'iris:beam'),
@@ -286,6 +354,13 @@ describe('after patching', () => {
     const red = second.palettes.find((palette) => palette.name === 'Red');
     expect([red?.values.f101?.red?.value, red?.values.f107?.red?.value]).toEqual([80, 100]);
     expect(second.palettes.map((palette) => palette.number)).toEqual(first.palettes.map((palette) => palette.number));
+    // What all of them have, the next one gets as well.
+    const chosen = produce(first, (show) => {
+      const red = show.palettes.find((palette) => palette.name === 'Red');
+      for (const { green } of Object.values(red?.values ?? {})) if (green) green.value = 5;
+    });
+    const third = add(chosen, 107).palettes.find((palette) => palette.name === 'Red');
+    expect(third?.values.f107).toEqual(valuesOf({ red: 100, green: 5, blue: 0 }));
   });
 
   it('models of one range get groups of their own', () => {

@@ -1,7 +1,9 @@
+import { isSameData } from '../core/identity';
 import { groupBy, ownValue } from '../core/maps';
 import { snapshot } from '../core/snapshot';
 import { allStoredCues } from '../patch/transfer-values';
 import { fixtureAttributes } from '../programmer/attribute-banks';
+import type { CueValues } from '../records/cues';
 import type { Personality } from '../records/fixture-types';
 import type { Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
@@ -53,6 +55,12 @@ function fillGeneratedPalettes(show: PatchedShow, newFixtures: readonly Fixture[
   const known = fixturesOfPalettes(snapshot(show.palettes), patched, snapshot(show.personalities));
   const isMissing = (key: string, fixtureId: string) => !known.get(key)?.has(fixtureId);
   const fresh = new Set(newFixtures.map(({ id }) => id));
+  const typeIds = new Map(patched.map(({ id, personalityId }) => [id, personalityId]));
+  const before = new Map(
+    snapshot(show.palettes)
+      .toReversed()
+      .map((palette) => [paletteKey(palette.type, palette.name), palette]),
+  );
   let borrowers: Map<string, Set<string>> | undefined;
   const leaveOutBorrowers = ({ type, name, values }: GeneratedPalette) => {
     const older = Object.keys(values).filter((target) => !fresh.has(baseFixtureId(target)));
@@ -72,6 +80,7 @@ function fillGeneratedPalettes(show: PatchedShow, newFixtures: readonly Fixture[
       }
       counts.updatedPalettes++;
       leaveOutBorrowers(palette);
+      followKin(palette.values, before.get(paletteKey(family, palette.name))?.values ?? {}, typeIds);
       if (Object.keys(palette.values).length > 0) mergeGeneratedPalette(show, palette);
     }
   }
@@ -81,6 +90,29 @@ function fillGeneratedPalettes(show: PatchedShow, newFixtures: readonly Fixture[
   const wants = (key: string, id: string) => key === paletteKey('colour', 'White') && isMissing(openWhite, id);
   const white = generatePalettes(show, 'colour', newFixtures, wants).find(({ name }) => name === 'White');
   if (white) mergeGeneratedPalette(show, { ...white, name: 'Open White' });
+}
+
+/**
+ * Where all lamps of a type hold the same in a palette, one more gets that as well: whether somebody has chosen it or an
+ * earlier release, no lamp of a row should do something else.
+ */
+function followKin(values: CueValues, known: CueValues, typeIds: ReadonlyMap<string, string>): void {
+  const placeOf = (target: string) => {
+    const id = baseFixtureId(target);
+    return `${typeIds.get(id)}${target.slice(id.length)}`;
+  };
+  const wanted = new Set(Object.keys(values).map(placeOf));
+  const shared = new Map<string, CueValues[string] | undefined>();
+  for (const [target, own] of wanted.size > 0 ? Object.entries(known) : []) {
+    const place = placeOf(target);
+    if (!wanted.has(place)) continue;
+    const first = shared.has(place) ? shared.get(place) : own;
+    shared.set(place, first && isSameData(first, own) ? first : undefined);
+  }
+  for (const [target, generated] of Object.entries(values)) {
+    const own = shared.get(placeOf(target));
+    if (own && Object.keys(generated).every((key) => ownValue(own, key))) values[target] = structuredClone(own);
+  }
 }
 
 /**

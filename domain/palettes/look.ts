@@ -11,7 +11,7 @@ import type { Attribute } from '../records/fixture-types';
 import type { Palette } from '../records/palettes';
 import type { Show } from '../records/show';
 import { targetAttributes, targetFixture } from '../show/show-index';
-import { irisFromDmx } from '../visualiser/beam-from-dmx';
+import { beamShare } from './beam-presets';
 import { averageValues, computePaletteColour, namePaletteColour, severalColours } from './colour';
 import { normalisePaletteName } from './names';
 import { autoPaletteColours } from './presets';
@@ -130,17 +130,23 @@ function goboImageAt(attribute: Attribute, value: number): GoboImage | undefined
   return found?.imageUrl ? { imageUrl: found.imageUrl, label: found.label } : undefined;
 }
 
-/** How far an iris is open with the palette, in percent. */
-export function paletteIrisOpening({ values }: Pick<Palette, 'values'>, show: Show): number | undefined {
+const measured = ['iris', 'zoom', 'focus', 'frost'] as const;
+
+/** How wide, far or frosted the first lamp is with the palette, in percent: makers put the wide end where they like. */
+export function paletteBeamAmount({ values }: Pick<Palette, 'values'>, kind: BeamKind, show: Show): number | undefined {
+  const device = measured.find((own) => own === kind);
+  if (!device) return undefined;
   for (const [targetId, entries] of Object.entries(values)) {
     if (!targetFixture(show, targetId)) continue;
-    const iris = targetAttributes(show, targetId).find(({ key }) => key.startsWith('iris') && entries[key]);
-    if (iris) return 100 * irisFromDmx([iris], ({ key }) => entries[key]?.value ?? 0);
+    const attribute = targetAttributes(show, targetId).find(({ key }) => key.startsWith(device) && entries[key]);
+    const entry = attribute && entries[attribute.key];
+    if (entry) return 100 * beamShare(device, attribute, entry.value);
   }
   return undefined;
 }
 
 const beamNames: readonly (readonly [RegExp, BeamKind])[] = [
+  [/strobe off|no strobe/, 'open'],
   [/strobe|pulse|random flash/, 'strobe'],
   [/shutter/, 'shutter'],
   [/prism|facet|\bc?cw\b/, 'prism'],

@@ -5,7 +5,14 @@ import type { Cue, CueValues } from '../records/cues';
 import type { Palette, PaletteType } from '../records/palettes';
 import type { Show } from '../records/show';
 import { namePaletteColour } from './colour';
-import { classifyBeamPalette, findPaletteGoboImage, mixedColours, paletteRange, paletteSwatch } from './look';
+import {
+  classifyBeamPalette,
+  findPaletteGoboImage,
+  mixedColours,
+  paletteBeamAmount,
+  paletteRange,
+  paletteSwatch,
+} from './look';
 import { generatePaletteName, hasGeneratedName, paletteValuesToRecord } from './recording';
 import { updatePaletteReferences } from './references';
 import { renumberPalettes } from './renumber';
@@ -99,11 +106,22 @@ describe('pictures of palettes', () => {
     ['Open beam', {}, 'open'],
     ['Open', { zoom: 1 }, 'zoom'],
     ['Slow pulse', { shutter: 1 }, 'strobe'],
+    ['Strobe Off', { shutter: 1 }, 'open'],
     ['Prism CCW', {}, 'prism'],
     ['Clear', {}, 'open'],
     ['Own', {}, 'beam'],
   ])('"%s" with %o shows a beam that is %s', (name, levels, kind) => {
     expect(classifyBeamPalette({ type: 'beam', name, values: valuesOf(levels) })).toBe(kind);
+  });
+
+  it('show a beam as wide as the lamp makes it', () => {
+    const channelFunctions = [
+      { attributeName: 'Zoom', label: '', dmxFrom: 0, dmxTo: 255, physicalFrom: 50, physicalTo: 10 },
+    ];
+    const zoom = testAttribute('zoom:beam', 1, { gdtf: { attributeName: 'Zoom', channelFunctions } });
+    const personalities = [testPersonality('spot', '', { attributes: [zoom] })];
+    const show = testShow({ fixtures: [testFixture('f')], personalities });
+    expect(paletteBeamAmount({ values: valuesOf({ zoom: 20 }) }, 'zoom', show)).toBe(80);
   });
 
   it('know between which places the lamps stand', () => {

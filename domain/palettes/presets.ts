@@ -13,10 +13,12 @@ import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
 import { lasersBeside } from '../fixtures/lasers';
 import { rangeName } from '../fixtures/wheels';
+import { dimmersBehindOthers } from '../gdtf/dimmers';
 import type { Attribute, Personality } from '../records/fixture-types';
-import { irisFromDmx } from '../visualiser/beam-from-dmx';
+import { beamPresets, within } from './beam-presets';
 import { goboPresets } from './gobo-presets';
 import { normalisePaletteName } from './names';
+import { strobePresets } from './strobes';
 
 // The looks that a fixture type can do by itself: colours, levels, beams and gobos, read from its attributes and from
 // the names of their slots.
@@ -59,12 +61,13 @@ export const autoPaletteColours: readonly ColourRecipe[] = [
 const autoPaletteDimmerLevels: readonly number[] = [0, 25, 50, 75, 100];
 
 export function typePresets(personality: Personality, family: PresetFamily): PresetValue[] {
-  return presetsOfFamily[family](describedAttributes(personality)).filter((preset) => preset.name);
+  const presets = presetsOfFamily[family](describedAttributes(personality), personality);
+  return presets.filter((preset) => preset.name);
 }
 
 /** A colour as the type makes it: mixed, else with the slot of a wheel that is called so. */
 export function colourOfType(personality: Personality, recipe: ColourRecipe): PresetValue[] {
-  return colourPresets(describedAttributes(personality), [recipe]);
+  return colourPresets(describedAttributes(personality), personality, [recipe]);
 }
 
 /** Every family of every patch asks for them. */
@@ -75,9 +78,9 @@ const describedAttributes = memoised((personality: Personality) => {
     .map(describe);
 });
 
-const presetsOfFamily: Record<PresetFamily, (attributes: DescribedAttribute[]) => PresetValue[]> = {
-  colour: (attributes) => colourPresets(attributes, autoPaletteColours),
-  intensity: (attributes) => [...dimmerPresets(attributes), ...attributes.filter(isStrobe).flatMap(strobePresets)],
+const presetsOfFamily: Record<PresetFamily, (attributes: DescribedAttribute[], type: Personality) => PresetValue[]> = {
+  colour: (attributes, type) => colourPresets(attributes, type, autoPaletteColours),
+  intensity: (attributes, type) => [...dimmerPresets(attributes, type), ...strobePresets(type)],
   beam: (attributes) => attributes.flatMap(beamPresets),
   gobo: (attributes) => goboPresets(attributes.filter(({ family }) => family === 'gobo')),
 };
@@ -122,16 +125,24 @@ function preset(name: string, { key, min, max }: Attribute, value: number): Pres
 }
 
 /** White is white only without a filter before it. Any other colour leaves that in: it may correct the whole rig. */
-function colourPresets(attributes: DescribedAttribute[], recipes: readonly ColourRecipe[]): PresetValue[] {
+function colourPresets(
+  attributes: DescribedAttribute[],
+  type: Personality,
+  recipes: readonly ColourRecipe[],
+): PresetValue[] {
   const colours = attributes.filter(({ family }) => family === 'colour');
   const filters = recipes.some(({ name }) => name === 'White') ? colours.filter(isColourTemperature) : [];
   return [
     ...filters.map((filter) => preset('White', filter, openColourWheel(filter))),
-    ...plainColourPresets(colours, recipes),
+    ...plainColourPresets(colours, type, recipes),
   ];
 }
 
-function plainColourPresets(colours: DescribedAttribute[], recipes: readonly ColourRecipe[]): PresetValue[] {
+function plainColourPresets(
+  colours: DescribedAttribute[],
+  type: Personality,
+  recipes: readonly ColourRecipe[],
+): PresetValue[] {
   const emitters = colours.filter(({ key }) => isColourMixKey(key));
   const hues = findHueMix(colours) ? colours.filter((attribute) => isHue(attribute) || isSaturation(attribute)) : [];
   const mixing = [...emitters, ...hues];
@@ -139,8 +150,9 @@ function plainColourPresets(colours: DescribedAttribute[], recipes: readonly Col
   if (mixing.length === 0) return wheelPresets(others, recipes);
   // What another palette or a hand has left in a wheel would colour the mix, or replace it.
   const wheels = others.filter(isColourWheel);
+  const keys = commonEmitters(type);
   return recipes.flatMap((recipe) => {
-    const mix = mixColour(recipe, new Set(emitters.map(({ key }) => key)));
+    const mix = mixColour(recipe, keys);
     for (const attribute of hues) mix.set(attribute.key, hueMixValue(attribute, recipe));
     // Lamps that have only warm and cool light can't be red. Nobody wants them dark instead.
     if (hues.length === 0 && !emitters.some(({ key }) => isSubtractiveKey(key) || (mix.get(key) ?? 0) > 0)) {
@@ -186,16 +198,33 @@ function whiteOf(wheel: DescribedAttribute): Pick<Slot, 'value'>[] {
 function nearestSlot({ slots }: DescribedAttribute, name: string): Slot[] {
   if (!slots.some(({ label }) => endsWithColour(label, 'White'))) return [];
   const finer = autoPaletteColours.filter((other) => other.name !== name && endsWithColour(other.name, name));
+  const names = [name, makersNames.get(name) ?? name];
+  const isNamed = (label: string) => names.some((own) => endsWithColour(label, own));
   return slots
-    .filter(({ label }) => endsWithColour(label, name) && !finer.some((other) => endsWithColour(label, other.name)))
+    .filter(({ label }) => isNamed(label) && !finer.some((other) => endsWithColour(label, other.name)))
     .sort((a, b) => a.label.length - b.label.length)
     .slice(0, 1);
 }
+
+/** What wheels have in place of our words. */
+const makersNames: ReadonlyMap<string, string> = new Map([
+  ['Cyan', 'Turquoise'],
+  ['Purple', 'Violet'],
+  ['Pink-purple', 'Magenta'],
+]);
 
 function endsWithColour(label: string, colour: string): boolean {
   const name = label.replace(/\s-\s.*$|\(.*$/, '').replace('/', ' ');
   const words = ` ${normalisePaletteName(name)}`.replace(/ open$/, ' white');
   return words.endsWith(` ${normalisePaletteName(colour)}`);
+}
+
+/** None of its parts lacks them: pixels may mix their white while the lamp around them has an emitter for it. */
+function commonEmitters({ attributes, segments = [] }: Personality): ReadonlySet<string> {
+  const parts = [attributes, ...segments.map((cell) => cell.attributes)]
+    .map((own) => own.map(({ key }) => key).filter(isColourMixKey))
+    .filter((keys) => keys.length > 0);
+  return new Set(parts[0]?.filter((key) => parts.every((keys) => keys.includes(key))));
 }
 
 /** White and UV come from their own emitters alone where a type has them. */
@@ -216,51 +245,18 @@ function mixColour(recipe: ColourRecipe, keys: ReadonlySet<string>): Map<string,
   ]);
 }
 
-function dimmerPresets(attributes: DescribedAttribute[]): PresetValue[] {
+/** Behind a master the dimmers of parts are full: half of a half is a quarter, and a part at 0 would stay dark for good. */
+function dimmerPresets(attributes: DescribedAttribute[], type: Personality): PresetValue[] {
   const dimmers: Attribute[] = attributes.filter(
     ({ family, text }) => family === 'intensity' && !text.includes('strobe'),
   );
   const mixes = attributes.some(({ key }) => isColourMixKey(key));
   if (mixes && !dimmers.some(({ key }) => key === 'dimmer')) dimmers.push(virtualDimmerAttribute);
+  const behind = dimmersBehindOthers(dimmers, type);
   return dimmers.flatMap((dimmer) =>
-    autoPaletteDimmerLevels.map((level) => preset(`Dimmer ${level}%`, dimmer, within(dimmer, level / 100))),
+    autoPaletteDimmerLevels.map((level) => {
+      const value = behind.has(dimmer) ? dimmer.max : within(dimmer, level / 100);
+      return preset(`Dimmer ${level}%`, dimmer, value);
+    }),
   );
-}
-
-function isStrobe({ text, group, slots }: DescribedAttribute): boolean {
-  if (text.includes('strobe')) return true;
-  return group === 'shutter' && slots.some(({ label }) => /strobe|slow|fast|pulse|random/i.test(label));
-}
-
-function strobePresets(strobe: DescribedAttribute): PresetValue[] {
-  const slots = strobe.slots.filter(({ label }) => /strobe|slow|fast|pulse|random|rate/i.test(label));
-  if (slots.length === 0) {
-    return [preset('Strobe Slow', strobe, within(strobe, 0.25)), preset('Strobe Fast', strobe, strobe.max)];
-  }
-  return slots.map(({ label, value }) => preset(/strobe/i.test(label) ? label : `Strobe ${label}`, strobe, value));
-}
-
-const beamNames = [
-  { word: /\bzoom\b/, names: ['Zoom Narrow', 'Zoom Medium', 'Zoom Wide'] },
-  { word: /\biris\b/, names: ['Iris Narrow', 'Iris Medium', 'Iris Wide'] },
-  { word: /\bfocus\b/, names: ['Focus Near', 'Focus Mid', 'Focus Far'] },
-  { word: /\bfrost\b/, names: ['No Frost', 'Light Frost', 'Heavy Frost'] },
-];
-
-function beamPresets(attribute: DescribedAttribute): PresetValue[] {
-  const names = beamNames.find(({ word }) => word.test(attribute.text))?.names ?? [];
-  const valueAt = names.includes('Iris Wide') ? irisValue : within;
-  return names.map((name, step) => preset(name, attribute, valueAt(attribute, step / 2)));
-}
-
-/** Most irises close with higher values, and pulse above those. */
-function irisValue(iris: Attribute, opening: number): number {
-  const miss = (percent: number) => Math.abs(irisFromDmx([iris], () => percent) - opening);
-  const percents = Array.from({ length: 101 }, (_, percent) => percent);
-  return percents.reduce((best, next) => (miss(next) < miss(best) ? next : best));
-}
-
-/** The value at a fraction of the attribute's range. */
-function within({ min, max }: Pick<Attribute, 'min' | 'max'>, fraction: number): number {
-  return min + (max - min) * fraction;
 }

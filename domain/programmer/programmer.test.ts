@@ -345,6 +345,34 @@ describe('palettes on their way', () => {
     expect([turned('1', blue), turned('0', { blue: 100 })]).toEqual([[], []]);
   });
 
+  it.each([
+    ['a strobe', { strobe: 30 }, []],
+    ['an open shutter', { strobe: 10 }, [['strobe', 80]]],
+    ['a red', { red: 100, white: 0 }, []],
+    ['a white', { red: 0, white: 100 }, [['white', 100]]],
+  ])('put no lamp out with %s of another one', (_, values, expected) => {
+    const shutter = (homeValue: number, ...places: [label: string, dmxFrom: number, dmxTo: number][]) => {
+      const channelFunctions = places.map(([label, dmxFrom, dmxTo]) => ({
+        ...{ label, dmxFrom, dmxTo, attributeName: label === 'Strobe' ? 'Shutter1Strobe' : 'Shutter1' },
+        channelSets: [{ label, dmxFrom, dmxTo, value: dmxFrom / 2.55 }],
+      }));
+      return testAttribute('strobe', 9, { homeValue, gdtf: { attributeName: 'Shutter1', channelFunctions } });
+    };
+    const colours = (keys: string) => testPersonality('', keys).attributes;
+    const [one, other] = [
+      shutter(0, ['Open', 0, 50], ['Strobe', 51, 255]),
+      shutter(80, ['Closed', 0, 150], ['Open', 151, 255]),
+    ];
+    const personalities = [
+      testPersonality('one', '', { attributes: [...colours('red white'), one] }),
+      testPersonality('other', '', { attributes: [...colours('white'), other] }),
+    ];
+    const fixtures = ['one', 'other'].map((id) => testFixture(id, { personalityId: id }));
+    const show = testShow({ personalities, fixtures });
+    const { entries } = planRecall(show, palette({ one: values }), fixtures.slice(1), timing, live({}));
+    expect(entries.filter(({ key }) => key !== 'red').map(({ key, to }) => [key, to])).toEqual(expected);
+  });
+
   it('blend from one to another across the selection', () => {
     const show = spots(3);
     const [first, second] = [palette({ s1: { zoom: 100 } }), palette({ s1: { zoom: 0, dimmer: 60 } })];

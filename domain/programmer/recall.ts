@@ -1,10 +1,11 @@
 import { memoised } from '../core/identity';
 import { createRecord, groupBy, ownValue } from '../core/maps';
 import { computeFanTiming, orderByDirection } from '../core/order';
-import { cmyKeys, rgbKeys } from '../fixtures/attributes';
+import { cmyKeys, isColourMixKey, isSubtractiveKey, rgbKeys } from '../fixtures/attributes';
 import { openColourWheels } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes, fixtureUnits } from '../fixtures/fixture-units';
 import { leaps, sameSlot } from '../fixtures/wheels';
+import { isShutter, lentShutter } from '../gdtf/shutters';
 import { expandFixtureValuesToCells } from '../patch/attribute-targets';
 import type { CueValues } from '../records/cues';
 import type { Personality } from '../records/fixture-types';
@@ -74,7 +75,7 @@ export function paletteValuesByFixture(show: Show, palette: Stored) {
 
 /**
  * What a lamp gets of another one's. For a colour that it mixes, wheels open that the other one doesn't have. Of gobos it
- * gets its own of that name.
+ * gets its own of that name. A red that would only put its white out says nothing to it.
  */
 function lentValues(show: Show, personality: Personality, lender: string, given: CueValues[string]): CueValues[string] {
   const attributes = allPersonalityAttributes(personality);
@@ -82,17 +83,24 @@ function lentValues(show: Show, personality: Personality, lender: string, given:
     Object.entries(given).flatMap(([key, entry]) => {
       const [from, to] = [targetAttribute(show, lender, key), attributes.find((attribute) => attribute.key === key)];
       if (!from || !to || from === to) return [[key, entry] as const];
-      const value = sameSlot(from, entry.value, to);
+      const lend = isShutter(from) || isShutter(to) ? lentShutter : sameSlot;
+      const value = lend(from, entry.value, to);
       return value === undefined ? [] : [[key, { ...entry, value }] as const];
     }),
   );
   const isMixed = [rgbKeys, cmyKeys].some((keys) =>
     keys.every((key) => ownValue(lent, key) && attributes.some((attribute) => attribute.key === key)),
   );
+  const lit = Object.keys(lent).filter((key) => isEmitterKey(key) && (lent[key]?.value ?? 0) > 0);
+  if (lit.length > 0 && !lit.some((key) => attributes.some((attribute) => attribute.key === key))) {
+    return createRecord(Object.entries(lent).filter(([key]) => !isEmitterKey(key)));
+  }
   if (!isMixed) return lent;
   const wheels = openColourWheels(attributes).filter(([key]) => !targetAttribute(show, lender, key));
   return createRecord([...wheels.map(([key, value]) => [key, { value }] as const), ...Object.entries(lent)]);
 }
+
+const isEmitterKey = (key: string) => isColourMixKey(key) && !isSubtractiveKey(key);
 
 /** Whether a fixture can do what a palette says. A colour that was mixed for others says nothing to one with a colour wheel. */
 export function paletteFollower(show: Show, palette: Stored): (fixture: Fixture) => boolean {

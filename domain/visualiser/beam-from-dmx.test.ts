@@ -102,12 +102,12 @@ it('knows from the names of its places when a shutter is shut, and when it only 
     channel(
       1,
       part('Shutter1 0 19', [set('Off', 0, 9), set('Open 1', 10, 19)]),
-      part('Shutter1Strobe 20 49 1 10', [set('Off', 20, 29), set('Shutter open (3)', 30, 49)]),
+      part('Shutter1Strobe 20 49 1 10', [set('Off', 20, 24), set('Normal', 25, 29), set('Shutter open (3)', 30, 49)]),
       part('Shutter1StrobePulseOpen 50 99 1 5', [set('max Pulse Open', 50, 99)]),
     ),
   ];
-  const styles = [0, 10, 20, 30, 50].map((value) => strobeFromDmx(shutter, lamp({ 1: value })).style);
-  expect(styles).toEqual(['closed', 'open', 'open', 'open', 'pulse-open']);
+  const styles = [0, 10, 20, 25, 30, 50].map((value) => strobeFromDmx(shutter, lamp({ 1: value })).style);
+  expect(styles).toEqual(['closed', 'open', 'open', 'open', 'open', 'pulse-open']);
 });
 
 const openToClosed = [1, 0.5, 0.15];

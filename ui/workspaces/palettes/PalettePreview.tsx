@@ -3,10 +3,11 @@ import { counted } from '../../../domain/core/text';
 import { effectDefinitionById } from '../../../domain/effects/library';
 import { averageValues } from '../../../domain/palettes/colour';
 import {
+  type BeamKind,
   classifyBeamPalette,
   findPaletteGoboImage,
   mixedColours,
-  paletteIrisOpening,
+  paletteBeamAmount,
   paletteRange,
   paletteSwatch,
   summarisePaletteValues,
@@ -23,7 +24,7 @@ import { PixelPalettePreview } from './PixelPalettePreview';
 
 /** What a palette will do, as a small picture. */
 export function PalettePreview({ palette }: { palette: Palette }) {
-  const { type, name, values, effects, buttonDrawingId, buttonSvg, pixelMapper } = palette;
+  const { type, values, effects, buttonDrawingId, buttonSvg, pixelMapper } = palette;
   if (buttonDrawingId || buttonSvg) return <Artwork drawingId={buttonDrawingId} svg={buttonSvg} />;
   if (type === 'pixel-map') return <PixelPalettePreview look={pixelMapper} />;
   if (type === 'effects') return <EffectsPreview effects={effects} />;
@@ -38,15 +39,10 @@ export function PalettePreview({ palette }: { palette: Palette }) {
     return <GoboPreview palette={palette} average={averages.get('gobo') ?? first} />;
   }
   const kind = classifyBeamPalette(palette);
-  if (kind === 'iris') return <IrisPreview palette={palette} />;
   if (kind) {
     // How far a focus is shows in its own value, not in the zoom.
-    const [, amount] = [...averages].find(([key]) => key.toLowerCase().includes(kind)) ?? [];
-    return (
-      <Preview>
-        <BeamIllustration kind={kind} width={amount ?? summary.zoom} title={`${name} beam illustration`} />
-      </Preview>
-    );
+    const [, average] = [...averages].find(([key]) => key.toLowerCase().includes(kind)) ?? [];
+    return <BeamPreview palette={palette} kind={kind} average={average ?? summary.zoom} />;
   }
   return <Level level={type === 'intensity' ? summary.dimmer : Math.max(summary.zoom, summary.focus)} />;
 }
@@ -68,12 +64,12 @@ function Artwork({ drawingId, svg }: { drawingId: string | undefined; svg: strin
   return <ButtonDrawingArtwork drawings={drawings} drawingId={drawingId} ownSvg={svg} />;
 }
 
-function IrisPreview({ palette }: { palette: Palette }) {
+function BeamPreview({ palette, kind, average }: { palette: Palette; kind: BeamKind; average: number }) {
   const app = useApp();
-  const opening = paletteIrisOpening(palette, app.show.getState().show) ?? 100;
+  const amount = paletteBeamAmount(palette, kind, app.show.getState().show) ?? (kind === 'iris' ? 100 : average);
   return (
     <Preview>
-      <BeamIllustration kind="iris" width={opening} title={`${palette.name} beam illustration`} />
+      <BeamIllustration kind={kind} width={amount} title={`${palette.name} beam illustration`} />
     </Preview>
   );
 }
