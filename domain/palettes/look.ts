@@ -11,7 +11,7 @@ import type { Attribute } from '../records/fixture-types';
 import type { Palette } from '../records/palettes';
 import type { Show } from '../records/show';
 import { targetAttributes, targetFixture } from '../show/show-index';
-import { beamShare } from './beam-presets';
+import { beamShare } from '../visualiser/beam-ends';
 import { averageValues, computePaletteColour, namePaletteColour, severalColours } from './colour';
 import { normalisePaletteName } from './names';
 import { autoPaletteColours } from './presets';

@@ -1,3 +1,4 @@
+import { clampNumber } from '../core/numbers';
 import { dmxValuePercent } from '../fixtures/channel-functions';
 import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import { isLaserType, isShutter, openShutter } from '../gdtf/shutters';
@@ -11,8 +12,12 @@ import type { StrobeStyle } from '../visualiser/lamp-output';
 type Wanted = [key: string, value: number][];
 
 /** The plainest strobe that the type has, so far from its slowest to its fastest; empty when it can't flash. */
-export function strobeOfType(type: Personality, percent: number): Wanted {
-  return flash(shuttersOf(type), percent);
+export const strobeOfType = (type: Personality, percent: number): Wanted => strobe(type, shuttersOf(type), percent);
+
+/** What another one has left flashing or closed on a second channel ends. */
+function strobe(type: Personality, shutters: readonly LampChannel[], ...wanted: [number, (readonly StrobeStyle[])?]) {
+  const on = flash(shutters, ...wanted);
+  return on.length > 0 ? [...new Map([...strobeOffOfType(type), ...on])] : [];
 }
 
 /** Only in one of these ways, if any are given: the first that the lamp has. */
@@ -55,19 +60,15 @@ const strobePalettes: readonly { name: string; percent: number; styles?: readonl
 
 /**
  * The same few for every type, so that one palette flashes a whole rig: makers name each step of a shutter, and its closed
- * place. What another one has left flashing on a second channel ends.
+ * place.
  */
 export function strobePresets(type: Personality): { name: string; attribute: string; value: number }[] {
   const shutters = shuttersOf(type).filter((channel) => !hasReadyEffects(channel));
-  const off = strobeOffOfType(type);
   if (flash(shutters, 0).length === 0) return [];
   const presets = (name: string, wanted: Wanted) => wanted.map(([attribute, value]) => ({ name, attribute, value }));
   return [
-    ...presets('Strobe Off', off),
-    ...strobePalettes.flatMap(({ name, percent, styles }) => {
-      const on = flash(shutters, percent, styles);
-      return on.length > 0 ? presets(name, [...new Map([...off, ...on])]) : [];
-    }),
+    ...presets('Strobe Off', strobeOffOfType(type)),
+    ...strobePalettes.flatMap(({ name, percent, styles }) => presets(name, strobe(type, shutters, percent, styles))),
   ];
 }
 
@@ -88,22 +89,43 @@ export function strobeOffOfType(type: Personality): Wanted {
 /** Empty when the type has no such place. */
 export function shutterOfType(type: Personality, stands: 'open' | 'closed'): Wanted {
   return shuttersOf(type).flatMap((channel) => {
-    const { key, gdtf, presets = [] } = channel.attribute;
-    const isDescribed = gdtf !== undefined || presets.length > 0;
-    if (!isDescribed) return key === 'shutter' ? [[key, stands === 'open' ? 100 : 0]] : [];
-    const value = stillValue(channel, stands);
-    return value === undefined ? [] : [[key, value]];
+    const value = standingValue(channel, stands);
+    return value === undefined ? [] : [[channel.attribute.key, value]];
   });
 }
 
-/** Copies, read by themselves: what other channels must say for one of their functions is left out. */
+function standingValue(channel: LampChannel, stands: 'open' | 'closed'): number | undefined {
+  const { key, gdtf, presets = [] } = channel.attribute;
+  if (gdtf || presets.length > 0) return stillValue(channel, stands);
+  return key === 'shutter' ? (stands === 'open' ? 100 : 0) : undefined;
+}
+
+/** The value at which another lamp is open or closed like this one, or flashes in its way; nothing where it can't. */
+export function sameStrobe(own: Attribute, value: number, other: Attribute): number | undefined {
+  const [from, to] = [channelOf(own), channelOf(other)];
+  const style = styleAt(from.attribute, value);
+  if (style === 'open' || style === 'closed') {
+    return styleAt(to.attribute, value) === style ? value : standingValue(to, style);
+  }
+  const alike = flashesOf(from).flatMap(({ stretch }) => (stretch.style === style ? [stretch] : []));
+  const [first, last] = [
+    Math.min(...alike.map((stretch) => stretch.from)),
+    Math.max(...alike.map(({ to: end }) => end)),
+  ];
+  const share = last > first ? clampNumber(((value / 100) * from.maximum - first) / (last - first), 0, 1) : 1;
+  const percent = 100 * (isSlowing(from.attribute, alike) ? 1 - share : share);
+  const [flashing] = [flash([to], percent, [style]), flash([to], percent)].flat();
+  return flashing?.[1];
+}
+
 const shuttersOf = (type: Personality): LampChannel[] =>
-  allPersonalityAttributes(type)
-    .filter(isShutter)
-    .map((own) => {
-      const attribute = { ...own };
-      return lampChannel(attribute, [attribute]);
-    });
+  allPersonalityAttributes(type).filter(isShutter).map(channelOf);
+
+/** A copy, read by itself: what other channels must say for one of its functions is left out. */
+function channelOf(own: Attribute): LampChannel {
+  const attribute = { ...own };
+  return lampChannel(attribute, [attribute]);
+}
 
 interface Flash {
   stretch: LampStretch;

@@ -327,6 +327,17 @@ describe('palettes on their way', () => {
     ]);
   });
 
+  it('are wide on lamps whose zoom runs the other way', () => {
+    const types = [5, 50].map((physicalFrom) => {
+      const gdtf = { attributeName: 'Zoom', physicalFrom, physicalTo: 20 };
+      return testPersonality(`${physicalFrom}`, '', { attributes: [testAttribute('zoom:beam', 1, { gdtf })] });
+    });
+    const fixtures = types.map(({ id }) => testFixture(id, { personalityId: id }));
+    const show = testShow({ personalities: types, fixtures });
+    const { entries } = planRecall(show, palette({ 5: { zoom: 100 } }), fixtures, timing, live({}));
+    expect(entries.map(({ to }) => to)).toEqual([100, 0]);
+  });
+
   it('open the wheels of lamps that mix a colour made for one without', () => {
     const types = ['red green blue', 'red green blue wheel:colour', 'wheel:colour'];
     const personalities = types.map((own) => testPersonality(own, own));

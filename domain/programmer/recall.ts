@@ -8,11 +8,12 @@ import { leaps, sameSlot } from '../fixtures/wheels';
 import { isShutter, lentShutter } from '../gdtf/shutters';
 import { expandFixtureValuesToCells } from '../patch/attribute-targets';
 import type { CueValues } from '../records/cues';
-import type { Personality } from '../records/fixture-types';
+import type { Attribute, Personality } from '../records/fixture-types';
 import type { OverlapDirection, Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { baseFixtureId, fixturePersonality, targetAttribute } from '../show/show-index';
+import { sameBeam } from '../visualiser/beam-ends';
 import { type LiveValues, readLiveAttributeValue } from './live-values';
 
 /** One attribute on its way. */
@@ -83,8 +84,7 @@ function lentValues(show: Show, personality: Personality, lender: string, given:
     Object.entries(given).flatMap(([key, entry]) => {
       const [from, to] = [targetAttribute(show, lender, key), attributes.find((attribute) => attribute.key === key)];
       if (!from || !to || from === to) return [[key, entry] as const];
-      const lend = isShutter(from) || isShutter(to) ? lentShutter : sameSlot;
-      const value = lend(from, entry.value, to);
+      const value = lentValue(from, entry.value, to);
       return value === undefined ? [] : [[key, { ...entry, value }] as const];
     }),
   );
@@ -98,6 +98,11 @@ function lentValues(show: Show, personality: Personality, lender: string, given:
   if (!isMixed) return lent;
   const wheels = openColourWheels(attributes).filter(([key]) => !targetAttribute(show, lender, key));
   return createRecord([...wheels.map(([key, value]) => [key, { value }] as const), ...Object.entries(lent)]);
+}
+
+function lentValue(from: Attribute, value: number, to: Attribute): number | undefined {
+  if (isShutter(from) || isShutter(to)) return lentShutter(from, value, to);
+  return sameSlot(from, sameBeam(from, value, to), to);
 }
 
 const isEmitterKey = (key: string) => isColourMixKey(key) && !isSubtractiveKey(key);

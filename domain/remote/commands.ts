@@ -122,8 +122,13 @@ export interface MavrinCommands {
   /** Toggles. */
   'group.select': { groupId: string };
 
-  /** All targets move by the same amount, unless `preserveOffsets` is false: then all get the same value. */
-  'attribute.set': Targets & Level & Stroke<number> & { attribute: string; preserveOffsets?: boolean };
+  /**
+   * All targets move by the same amount, unless `preserveOffsets` is false: then all get the same value, or do what the first
+   * one does there when that place has a name.
+   */
+  'attribute.set': Targets &
+    Level &
+    Stroke<number> & { attribute: string; preserveOffsets?: boolean; isNamed?: boolean };
   'attribute.clear': { attribute: string };
   'attribute.highlight.toggle': Nothing;
   'attribute.highlight.next': Nothing;

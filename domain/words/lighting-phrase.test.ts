@@ -238,6 +238,15 @@ describe('in a rig whose lamps are called otherwise', () => {
       { strobe: 32 },
       { strobe: 0 },
     ],
+    [
+      'a lamp with a shutter for each part',
+      'Head',
+      [closedAtZero, { ...slotted, channel: 2 }],
+      { strobe: 84, shutter: 219 },
+      { strobe: 51, shutter: 255 },
+      { strobe: 51, shutter: 255 },
+      { strobe: 0, shutter: 0 },
+    ],
     ['a strobe lamp', 'Flash', strobeLamp, { effect: 168 }, { effect: 0 }, { effect: 0 }, {}],
     ['presets', 'Spot', [slotted], { shutter: 219 }, { shutter: 255 }, { shutter: 255 }, { shutter: 0 }],
     ['a plain strobe', 'Par', [testAttribute('strobe:shutter', 1)], { strobe: 166 }, { strobe: 0 }, {}, {}],
@@ -252,6 +261,20 @@ describe('in a rig whose lamps are called otherwise', () => {
       return Object.fromEntries(bytes);
     });
     expect(found).toEqual(expected);
+  });
+
+  test.each([
+    ['wide zoom', 100, 0],
+    ['zoom narrow', 0, 100],
+    ['medium zoom', 50, 50],
+    ['zoom 30', 30, 30],
+  ])('"%s" is so on every lamp, whichever end is wide', (text, plain, turned) => {
+    const zooms = [{}, { gdtf: { attributeName: 'Zoom', physicalFrom: 50, physicalTo: 5 } }];
+    const types = zooms.map((parts) => testPersonality('Wash', '', { attributes: [testAttribute('zoom', 1, parts)] }));
+    expect(types.map((type) => valuesFor(type, parseLightingPhrase(text, rig)))).toEqual([
+      [['zoom', plain]],
+      [['zoom', turned]],
+    ]);
   });
 
   test('names what it did not understand', () => {

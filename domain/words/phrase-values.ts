@@ -5,6 +5,8 @@ import { fillerWords, list, normalisePhraseText, numberedTargets, otherThings, p
 export interface PhraseValues {
   /** Percent by attribute key. */
   values: Record<string, number>;
+  /** "Wide zoom" is wide on every lamp, whatever its value there; "zoom 100%" is that value. */
+  isZoomNamed?: boolean;
   /** What was understood, in the words of the console. */
   valueLabels: string[];
   /** For lamps that can't mix it. */
@@ -52,6 +54,8 @@ interface Found {
   read: readonly Span[];
   /** Its number. */
   level?: Span;
+  /** A word says it, and no number. */
+  isNamed?: boolean;
 }
 
 interface Saying {
@@ -163,6 +167,7 @@ export function parsePhraseValues(text: string): PhraseReading {
     result.values[key] = reading.value;
     result.valueLabels.push(reading.label);
   }
+  if (found.get('zoom')?.isNamed) result.isZoomNamed = true;
   const last = result.valueLabels.length === 0 ? lastWord(prepared) : undefined;
   if (last) {
     found.set('dimmer', last);
@@ -204,7 +209,7 @@ function readOther(text: string, { key, words, sayings }: Reading): Found | unde
   if (percentage) return named(key, percentage);
   for (const { said, value, label } of sayings) {
     const match = new RegExp(`\\b(?:${said})\\b`).exec(text);
-    if (match) return { value, label, read: [spanOf(match)] };
+    if (match) return { value, label, read: [spanOf(match)], isNamed: true };
   }
   // In "spot 5 pan left" the 5 is the lamp: a bare number before the word counts only when nothing else is said.
   const bare = words && levelBefore(text, words, '?');

@@ -27,12 +27,15 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
   const isFraming = /blade|shaper|framing/i.test(`${id} ${name}`);
 
   /** All get the same value. */
-  const set = (to: number): MavrinCommand => ({
+  const set = (to: number, isNamed?: boolean): MavrinCommand => ({
     type: 'attribute.set',
     attribute: id,
     value: to / 100,
     preserveOffsets: false,
+    isNamed,
   });
+  /** All do what the first one does there: others may be open or wide at another value. */
+  const choosePlace = (to: number): MavrinCommand => set(to, true);
   /** Each keeps its distance to the others. */
   const move = (to: number, finger?: Finger): MavrinCommand => ({
     type: 'attribute.set',
@@ -94,7 +97,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
       h(
         'div.functions',
         functions.map((one) =>
-          key(one.label, set(clampNumber(one.value ?? one.min, one.min, one.max)), {
+          key(one.label, choosePlace(clampNumber(one.value ?? one.min, one.min, one.max)), {
             key: functionId(one),
             class: { latch: true },
             'aria-pressed': one === active,
@@ -125,7 +128,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
         commit: (to, text) => (text === '' ? undefined : move(typed(to))),
       }),
       isPosition && key('Centre', set((min + max) / 2)),
-      key('Reset', set(defaultValue ?? 0)),
+      key('Reset', choosePlace(defaultValue ?? 0)),
       isFraming &&
         programmed &&
         key(icon('clear'), clear, {
@@ -137,7 +140,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
     presets.length > 0 &&
       h(
         'div.presets',
-        presets.map((preset) => presetKey(preset, set(preset.value))),
+        presets.map((preset) => presetKey(preset, choosePlace(preset.value))),
       ),
     // Above the presets it would come between the finger and the one that it has just pressed.
     !isFraming && programmed && h('div.values', { key: 'clear' }, key('Clear', clear, { class: { danger: true } })),

@@ -1,4 +1,6 @@
 import type { RgbPercent } from '../../../domain/core/colour';
+import { resetValue } from '../../../domain/gdtf/shutters';
+import { placeAttributeValues } from '../../../domain/palettes/same-place';
 import { attributeLabel } from '../../../domain/programmer/attribute-banks';
 import {
   attributeLevels,
@@ -142,6 +144,20 @@ export function holdColour(app: App): (difference: RgbPercent, options?: Program
 /** Gives an attribute the same value on all edited fixtures. */
 export function setAttribute(app: App, key: string, value: number): void {
   setEdited(app, levelAttributeValues(editedTargets(app, key), value));
+}
+
+/** Presses a key that the first lamp has for that value, such as "Open" or "Wide". */
+export function chooseAttribute(app: App, key: string, value: number): void {
+  setEdited(app, placeAttributeValues(editedTargets(app, key), value));
+}
+
+/** Each lamp rests where its own type says. */
+export function resetAttribute(app: App, key: string): void {
+  const targets = editedTargets(app, key);
+  setEdited(
+    app,
+    targets.flatMap((target) => levelAttributeValues([target], resetValue(target.attribute))),
+  );
 }
 
 function setEdited(app: App, changes: readonly ValueChange[], options?: ProgrammerChangeOptions): void {

@@ -7,11 +7,13 @@ import { OutputLoop } from '../../app/output/output-loop';
 import { undoProgrammer } from '../../app/programmer-changes';
 import { editShow, settle } from '../../app/testing';
 import {
+  chooseAttribute,
   holdColour,
   holdFixtures,
   letGoOfFixtures,
   moveAttribute,
   pickColour,
+  resetAttribute,
   setAttribute,
   whenTyped,
 } from './attributes';
@@ -113,6 +115,20 @@ describe('values set by hand', () => {
     expect(programmed(app)).toEqual({ 'wash green': 0, 'wash wheel': 30 });
     moveAttribute(app, 'blue', 70, whenTyped);
     expect(programmed(app)).toEqual({ 'wash green': 0, 'wash blue': 70, 'wash wheel': 0, 'wash white': 0 });
+  });
+
+  it('follow the name of a key, and go home, on each lamp in its own way', () => {
+    const app = createDesk((show) => {
+      const gdtf = { attributeName: 'Zoom', physicalFrom: 50, physicalTo: 5 };
+      const zoom = testAttribute('zoom:beam', 1, { gdtf, defaultValue: 30 });
+      show.personalities.push(testPersonality('turned', '', { attributes: [zoom] }));
+      show.fixtures.push(testFixture('turned', { personalityId: 'turned' }));
+    });
+    select(app, '1', 'turned');
+    chooseAttribute(app, 'zoom', 100);
+    expect(programmed(app)).toEqual({ '1 zoom': 100, 'turned zoom': 0 });
+    resetAttribute(app, 'zoom');
+    expect(programmed(app)).toEqual({ '1 zoom': 0, 'turned zoom': 30 });
   });
 
   it('go to all when they are typed, and one of them would hold the others or it is typed twice', () => {

@@ -56,6 +56,16 @@ describe('attributes', () => {
     expect(programmed(app)).toEqual(expected);
   });
 
+  it('does on each lamp what a key is called', () => {
+    editShow(app, (show) => {
+      const zoom = testAttribute('zoom:beam', 1, { gdtf: { attributeName: 'Zoom', physicalFrom: 50, physicalTo: 5 } });
+      show.personalities.push(testPersonality('turned', '', { attributes: [zoom] }));
+      show.fixtures.push(testFixture('turned', { personalityId: 'turned' }));
+    });
+    send('attribute.set', { fixtureIds: ['1', 'turned'], attribute: 'zoom', value: 1, isNamed: true });
+    expect(programmed(app)).toMatchObject({ '1 zoom': 100, 'turned zoom': 0 });
+  });
+
   it('moves lamps from where their cue points them', () => {
     const values = (pan: number) => ({ pan: { value: pan } });
     editShow(app, (show) => {

@@ -4,14 +4,22 @@ import { toggleHighlight } from '../programmer/highlight';
 import { clearProgrammerAttribute } from '../programmer/values';
 import { type CommandHandlers, levelOf, withText } from './handler';
 import { stepMavrinHighlight } from './stepping';
-import { applyMavrinColour, attributeFixtures, moveRemotePosition, setRemoteAttributeValue } from './targets';
+import {
+  applyMavrinColour,
+  attributeFixtures,
+  chooseRemoteAttribute,
+  moveRemotePosition,
+  setRemoteAttributeValue,
+} from './targets';
 
 export const programmerCommands: CommandHandlers<
   Extract<MavrinCommandType, `attribute.${string}` | `colour.${string}` | `position.${string}` | 'programmer.clear'>
 > = {
-  'attribute.set': withText('attribute', (app, attribute, { fixtureIds, value, preserveOffsets, ...finger }, phone) =>
-    setRemoteAttributeValue(app, fixtureIds, attribute, value, preserveOffsets !== false, { ...finger, phone }),
-  ),
+  'attribute.set': withText('attribute', (app, attribute, fields, phone) => {
+    const { fixtureIds, value, preserveOffsets, isNamed, ...finger } = fields;
+    if (isNamed === true) chooseRemoteAttribute(app, fixtureIds, attribute, value);
+    else setRemoteAttributeValue(app, fixtureIds, attribute, value, preserveOffsets !== false, { ...finger, phone });
+  }),
   'attribute.clear': withText('attribute', (app, attribute) =>
     clearProgrammerAttribute(app, attribute, attributeFixtures(app)),
   ),

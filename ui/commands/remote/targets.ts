@@ -3,6 +3,7 @@ import { isFiniteNumber } from '../../../domain/core/numbers';
 import { asObject, asText, type Fields } from '../../../domain/core/read';
 import { counted } from '../../../domain/core/text';
 import { colourOfType } from '../../../domain/palettes/presets';
+import { placeAttributeValues } from '../../../domain/palettes/same-place';
 import {
   type AttributeTargets,
   attributeLevels,
@@ -65,6 +66,14 @@ export function setRemoteAttributeValue(
   }
   const targets = attributeTargets(app.show.getState().show, remoteTargetFixtures(app, fixtureIds), attribute);
   move(app, [{ key: attribute, targets, to: fraction, from: finger.from }], finger);
+}
+
+/** Presses a key that the first of them has for that value. */
+export function chooseRemoteAttribute(app: App, fixtureIds: unknown, attribute: string, fraction: unknown): void {
+  if (!isFiniteNumber(fraction)) return;
+  const targets = attributeTargets(app.show.getState().show, remoteTargetFixtures(app, fixtureIds), attribute);
+  const changes = placeAttributeValues(targets, levelOf(fraction));
+  setProgrammerValues(app, changes, { label: labelOf(app, CHANGE, changes) });
 }
 
 export function moveRemotePosition(app: App, fixtureIds: unknown, position: Fields, finger: Finger = {}): void {

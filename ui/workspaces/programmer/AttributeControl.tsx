@@ -4,7 +4,13 @@ import { NEAR, presetsAt } from '../../../domain/programmer/attribute-presets';
 import type { Attribute, ChannelFunction } from '../../../domain/records/fixture-types';
 import { attributeRange } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
-import { type MoveOptions, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
+import {
+  chooseAttribute,
+  type MoveOptions,
+  moveAttribute,
+  resetAttribute,
+  setAttribute,
+} from '../../commands/programmer/attributes';
 import { control, Key } from '../../shared';
 import type { AnimationSystems } from './AnimationPresetPreview';
 import { AttributeFrame } from './AttributeFrame';
@@ -42,9 +48,15 @@ export function AttributeControl(props: AttributeControlProps) {
   const set = (next: number) => {
     if (!fan.move(key, next)) setAttribute(app, key, next);
   };
+  const choose = (next: number) => {
+    if (!fan.move(key, next)) chooseAttribute(app, key, next);
+  };
+  const reset = () => {
+    if (!fan.move(key, resetValue(attribute))) resetAttribute(app, key);
+  };
   if (functions) {
     const shared = { attribute, functions, value, isMixed: summary.isMixed, programmed, active, animations };
-    return <GdtfGroupedControl {...shared} onMove={move} onSet={set} />;
+    return <GdtfGroupedControl {...shared} onMove={move} onSet={choose} onReset={reset} />;
   }
   const isPosition = key === 'pan' || key === 'tilt';
   return (
@@ -60,7 +72,7 @@ export function AttributeControl(props: AttributeControlProps) {
       fan={fanned}
       onMove={move}
       onSet={set}
-      onReset={() => set(resetValue(attribute))}
+      onReset={reset}
       keys={
         isPosition && (
           <Key
@@ -78,7 +90,7 @@ export function AttributeControl(props: AttributeControlProps) {
         attribute={attribute}
         presets={offeredPresets(attribute, programmed ? value : undefined)}
         animations={animations}
-        onSet={set}
+        onSet={choose}
       />
     </AttributeFrame>
   );

@@ -5,7 +5,6 @@ import {
   percentWithinDmxRange,
 } from '../../../domain/fixtures/channel-functions';
 import { functionName } from '../../../domain/fixtures/wheels';
-import { resetValue } from '../../../domain/gdtf/shutters';
 import { functionKey, shownFunction, valueOfFunction } from '../../../domain/programmer/function-ranges';
 import type { Attribute, ChannelFunction } from '../../../domain/records/fixture-types';
 import { control, Key } from '../../shared';
@@ -27,15 +26,17 @@ interface GdtfGroupedControlProps {
   animations: AnimationSystems;
   /** Moves what lies between the fixtures along. */
   onMove: DragChange;
-  /** Gives all of them the same value. */
+  /** Brings all of them to what the first one does there. */
   onSet(value: number): void;
+  onReset(): void;
   /** Takes the value back; without it, from the programmer. */
   onClear?(): void;
 }
 
 /** A channel that does several things: first what, then how much of it. */
 export function GdtfGroupedControl(props: GdtfGroupedControlProps) {
-  const { attribute, functions, value, isMixed, programmed, active, animations, onMove, onSet, onClear } = props;
+  const { attribute, functions, value, isMixed, programmed, active, animations, onMove, onSet, onReset, onClear } =
+    props;
   const [chosen, choose] = useState<string>();
   const { key, name, gdtf } = attribute;
   const shown = shownFunction(attribute, functions, chosen, value);
@@ -60,7 +61,7 @@ export function GdtfGroupedControl(props: GdtfGroupedControlProps) {
       exactLabel={`${label} exact range value`}
       onMove={(next, options) => onMove(valueAt(next), options)}
       onSet={(next) => onSet(valueAt(next))}
-      onReset={() => onSet(resetValue(attribute))}
+      onReset={onReset}
       onClear={onClear}
       choice={
         <fieldset className="function-ranges" aria-label={`${name} function ranges`}>

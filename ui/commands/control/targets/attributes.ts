@@ -3,6 +3,7 @@ import { memoised } from '../../../../domain/core/identity';
 import { clampNumber, isFiniteNumber, mapRange } from '../../../../domain/core/numbers';
 import { channelFunctionDmxRange, chosenPresetValue } from '../../../../domain/fixtures/channel-functions';
 import { resetValue } from '../../../../domain/gdtf/shutters';
+import { placeAttributeValues } from '../../../../domain/palettes/same-place';
 import { fixtureAttributes, listBankAttributes } from '../../../../domain/programmer/attribute-banks';
 import {
   type AttributeTargets,
@@ -234,11 +235,12 @@ export const attributeRows: TargetRows<
   'attribute:<key>:preset:<value>': {
     press(app, { key, value }, input) {
       if (pressInEditor(app, key, input.mapping.targetId, input)) return;
-      const within = (attribute: Attribute) => {
-        const { min, max } = attributeRange(attribute);
-        return clampNumber(chosenPresetValue(attribute, value), min, max);
-      };
-      setEach(app, selected(app), key, within, FROM_EDITOR);
+      const targets = targetsOf(app, selected(app), key);
+      if (!targets[0]) return;
+      const { attribute } = targets[0];
+      const { min, max } = attributeRange(attribute);
+      const place = clampNumber(chosenPresetValue(attribute, value), min, max);
+      setProgrammerValues(app, placeAttributeValues(targets, place), { label: FROM_EDITOR });
     },
     state: (app, { key, value }) => isEachAt(app, edited(app), key, (attribute) => chosenPresetValue(attribute, value)),
   },

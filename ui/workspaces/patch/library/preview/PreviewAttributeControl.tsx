@@ -1,4 +1,5 @@
 import { ArrowLeftToLine, ArrowRightToLine, RotateCcw } from 'lucide-react';
+import { resetValue } from '../../../../../domain/gdtf/shutters';
 import type { Attribute } from '../../../../../domain/records/fixture-types';
 import { attributeRange } from '../../../../../domain/visualiser/display-colour';
 import { NumberField } from '../../../../fields';
@@ -34,6 +35,7 @@ export function PreviewAttributeControl(props: PreviewAttributeControlProps) {
         animations={animations}
         onMove={onSet}
         onSet={onSet}
+        onReset={() => onSet(resetValue(attribute))}
         onClear={() => onSet(homeValue)}
       />
     );
