@@ -1,7 +1,7 @@
 import { createId, currentIsoTime } from '../core/ids';
 import { groupBy } from '../core/maps';
 import { clampInteger } from '../core/numbers';
-import { counted } from '../core/text';
+import { counted, normaliseIdentityText } from '../core/text';
 import { breakFootprints } from '../fixtures/break-address';
 import { applyPersonalityPower, applyPowerDefaults } from '../fixtures/personality-power';
 import { highestUniverse } from '../output/universes';
@@ -130,6 +130,8 @@ function buildReplacements(
   const count = clampInteger(request.count, originals.length, 1, mostReplacements(originals.length));
   const isOneForOne = count === originals.length;
   const takenNumbers = new Set(others.map((fixture) => fixture.fixtureNumber));
+  // One for one, lamps can keep their names.
+  const takenNames = new Set((isOneForOne ? show.fixtures : others).map(({ name }) => normaliseIdentityText(name)));
   const types = byId(show.personalities);
   let nextNumber = originals[0]?.fixtureNumber ?? 1;
   return Array.from({ length: count }, (_, index): Fixture => {
@@ -141,6 +143,11 @@ function buildReplacements(
     takenNumbers.add(fixtureNumber);
     nextNumber = Math.max(nextNumber, fixtureNumber + 1);
     const keptName = override?.name || counterpart?.name;
+    const wantedName = keptName
+      ? nameAfterExchange(keptName, source.model, personality.model)
+      : `${shortModelName(personality.model)} ${fixtureNumber}`;
+    const name = wantedName === keptName ? keptName : freeName(wantedName, personality.model, takenNames);
+    takenNames.add(normaliseIdentityText(name));
     const replacement: Fixture = {
       ...source,
       ...override,
@@ -149,9 +156,7 @@ function buildReplacements(
       universe: clampInteger(override?.universe, source.universe, 1, highestUniverse),
       address: clampInteger(override?.address, source.address, 1, universeSize),
       ...fieldsOfNewType(source, types.get(source.personalityId), personality),
-      name: keptName
-        ? nameAfterExchange(keptName, source.model, personality.model)
-        : `${shortModelName(personality.model)} ${fixtureNumber}`,
+      name,
     };
     return replacePower(replacement, source, personality, show);
   });
@@ -204,6 +209,16 @@ function nameAfterExchange(name: string, former: string, model: string): string 
   const called = name.replace(/ \d+$/, '');
   const isOfModel = called === shortModelName(former) || type.startsWith(`${spaced(called)} `);
   return isOfModel ? shortModelName(model) + name.slice(called.length) : name;
+}
+
+/** Its number counts on while another lamp is called so. A bare model is what plans call all lamps of it. */
+function freeName(wanted: string, model: string, taken: ReadonlySet<string>): string {
+  const [, stem, number] = /^(.+) (\d+)$/.exec(wanted) ?? [];
+  if (!stem || wanted === model || !taken.has(normaliseIdentityText(wanted))) return wanted;
+  const words = normaliseIdentityText(stem);
+  let free = Number(number);
+  while (taken.has(`${words} ${free}`)) free++;
+  return `${stem} ${free}`;
 }
 
 /** They keep other names, and sheets would call a lamp by the type that it no longer is. */

@@ -140,6 +140,22 @@ describe('exchange', () => {
     expect(next.fixtures[0]?.name).toBe(called);
   });
 
+  it.each([
+    ['Spot 1, Spot 2', 'Aura 3, Aura 4'],
+    ['Spot 7, Aura 7', 'Aura 8, Aura 7'],
+    ['Spot, Spot', 'Aura, Aura'],
+  ])('calls "%s" beside Aura 1 and 2 "%s"', (names, called) => {
+    const auras = ['Aura 1', 'aura 2'].map((name, place) => testFixture(name, { name, fixtureNumber: place + 1 }));
+    const spots = names
+      .split(', ')
+      .map((name, place) => testFixture(`s${place}`, { name, model: 'Spot', fixtureNumber: place + 3, address: 300 }));
+    const next = apply(
+      rig([...auras, ...spots]),
+      exchange(rig([...auras, ...spots]), ['s0', 's1'], { personality: { ...cmy, model: 'Aura' } }),
+    );
+    expect(next.fixtures.slice(2).map(({ name }) => name)).toEqual(called.split(', '));
+  });
+
   it('for a lamp with rings keeps colours where a hand sets them there, and brings them back from there', () => {
     const rings = ['a', 'b'].map((id) => ({ id, name: id, attributes: rgb.attributes.slice(1) }));
     const ringed = testPersonality('ringed', 'dimmer', { segments: rings });

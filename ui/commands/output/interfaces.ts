@@ -22,6 +22,13 @@ export async function listInterfaces(app: App): Promise<string | undefined> {
   }
 }
 
+/** A cable can be pulled out, or the Wi-Fi come up, while somebody looks at it. */
+const period = 2000;
+
+/** Keeps what is said about network interfaces true while it can be seen. Answers with the way to stop. */
+export const keepListingInterfaces = (app: App): (() => void) =>
+  app.clock.every(period, () => void listInterfaces(app));
+
 export async function refreshInterfaces(app: App): Promise<void> {
   const problem = await listInterfaces(app);
   const { networkInterfaces } = app.output.getState();

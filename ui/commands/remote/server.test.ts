@@ -175,10 +175,14 @@ it('puts out what a phone flashed when the window that knew of it is gone', () =
   expect(lit(next)).toBe(1);
 });
 
-it('asks the host for a code that still counts', async () => {
+it.each([
+  ['when somebody looks', renewOldPairing],
+  ['in another network', async (app: TestApp) => app.output.setState({ networkInterfaces: [] })],
+])('asks the host for a link and a code that still count %s', async (_, begin) => {
   const app = startDesk();
   await settle();
-  await renewOldPairing(app);
+  await begin(app);
+  await settle();
   expect(remoteServer(app).getState().status).toMatchObject({ pairingCode: 'new', pairedDevices: [phone] });
 });
 

@@ -6,7 +6,7 @@ import { watch } from '../../app/store';
 import { whilePrimary } from '../../app/window-context';
 import { followChoices } from './chooser';
 import { handleMavrinCommand } from './commands';
-import { configureRemote, remoteServer, remoteSettings, takeStatus } from './server';
+import { configureRemote, remoteServer, remoteSettings, renewOldPairing, takeStatus } from './server';
 import { showStateToPhones } from './show-state';
 
 /** Phones work on the primary window. Another one that takes its place goes by what is stored. */
@@ -21,6 +21,12 @@ export function startRemote(app: App): (() => void) | undefined {
         const values = [state, before].map((services) => Object.values(remoteSettings(services)));
         if (!arraysEqual(values[0] ?? [], values[1] ?? [])) void configureRemote(app);
       }),
+      // In another network the link for phones has another address.
+      watch(
+        app.output,
+        ({ networkInterfaces }) => networkInterfaces,
+        () => renewOldPairing(app),
+      ),
       followPhones(app),
       followChoices(app),
     ];

@@ -1,4 +1,4 @@
-import { isSameData } from '../../../domain/core/identity';
+import { arraysEqual, isSameData } from '../../../domain/core/identity';
 import { ownValue } from '../../../domain/core/maps';
 import { rotationMatrix } from '../../../domain/core/matrix';
 import { placementAsRead } from '../../../domain/mvr/coordinates';
@@ -93,8 +93,14 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
     return (then && formerLamp(then))?.fixtureNumber !== plannedNumber(lamp);
   };
 
-  const unaddressed = new Set(fixtures.filter((lamp) => !readPatch(lamp)).map(({ uuid }) => uuid));
-  const unnumbered = new Set(fixtures.filter((lamp) => !lamp.fixtureNumber).map(({ uuid }) => uuid));
+  /** The new lamps of which the plan leaves something out. */
+  const newWithout = (lacks: (lamp: MvrFixture) => boolean) => {
+    const lacking = new Set(fixtures.filter(lacks).map(({ uuid }) => uuid));
+    return show.fixtures.filter(({ id, mvrUuid }) => !before.has(id) && lacking.has(mvrUuid));
+  };
+  const unaddressed = newWithout((lamp) => !readPatch(lamp));
+  const unnumbered = newWithout((lamp) => !lamp.fixtureNumber);
+  const lackBoth = arraysEqual(unaddressed, unnumbered);
   // All lamps of a first plan are new.
   const isLater = show.fixtures.some(({ id, mvrUuid }) => before.has(id) && lamps.has(mvrUuid));
   const formerAddress = ({ id, fixtureNumber }: Fixture) => {
@@ -149,16 +155,10 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
       'Not in this plan, still patched',
       lamps.has(undefined) ? [] : show.fixtures.filter(({ mvrUuid }) => !lamps.has(mvrUuid)),
     ],
+    [`No address${lackBoth ? ' or number' : ''} in this plan, now on free ones`, unaddressed],
+    ['No number in this plan, now on free ones', lackBoth ? [] : unnumbered],
     [
-      'No address in this plan, now on free ones',
-      show.fixtures.filter(({ id, mvrUuid }) => !before.has(id) && unaddressed.has(mvrUuid)),
-    ],
-    [
-      'No number in this plan, now on free ones',
-      show.fixtures.filter(({ id, mvrUuid }) => !before.has(id) && unnumbered.has(mvrUuid)),
-    ],
-    [
-      'No position in this plan, choose a location for them in Patch',
+      'Without a location, choose one in Patch',
       show.fixtures.filter(({ id, locationId }) => !before.has(id) && !locationId),
     ],
   ];

@@ -92,12 +92,12 @@ it('says what a later plan has changed about lamps that hang already', async () 
     return app.status.store.getState().text.split('. Imported')[0];
   };
   expect(await bring(['a', 1], ['b', 1])).toBe(
-    'Overlapping addresses: 1-2. No number in this plan, now on free ones: 1-2. No position in this plan, choose a location for them in Patch: 1-2',
+    'Overlapping addresses: 1-2. No number in this plan, now on free ones: 1-2. Without a location, choose one in Patch: 1-2',
   );
   expect(await bring(['a', 1], ['b', 11])).toBe('Other addresses than before: 2');
   expect(await bring(['a', 21])).toBe('Other addresses than before: 1. Not in this plan, still patched: 2');
   expect(await bring(['a', 21, 40], ['b', 11, 500, 'two'], ['c', 0])).toBe(
-    'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3. No number in this plan, now on free ones: 3. No position in this plan, choose a location for them in Patch: 3',
+    'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address or number in this plan, now on free ones: 3. Without a location, choose one in Patch: 3',
   );
   expect(await bring(['a', 21, 40])).toBe('Not in this plan, still patched: 2-3');
   expect(await bring(['a', 21, 40, 'one', true])).toBe(

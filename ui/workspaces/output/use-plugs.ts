@@ -2,17 +2,14 @@ import { useEffect } from 'react';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { scanUsbDevices } from '../../commands/output/devices';
-import { listInterfaces, refreshInterfaces } from '../../commands/output/interfaces';
-
-/** A cable can be pulled out while somebody looks at it. */
-const interfacePeriod = 2000;
+import { keepListingInterfaces, refreshInterfaces } from '../../commands/output/interfaces';
 
 /** Keeps what is said about network and USB interfaces true while it can be seen. */
 export function usePlugs(): void {
   const app = useApp();
   useEffect(() => {
     void refreshInterfaces(app);
-    return app.clock.every(interfacePeriod, () => void listInterfaces(app));
+    return keepListingInterfaces(app);
   }, [app]);
   useUsbScan();
 }

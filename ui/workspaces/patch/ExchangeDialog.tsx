@@ -184,12 +184,25 @@ export function ExchangeDialog({ fixtureIds, onClose }: ExchangeDialogProps) {
             setTypeId(type.id);
             setProblem('');
             setBrowsing(false);
+            dropSecondPress();
           }}
           onClose={() => setBrowsing(false)}
         />
       )}
     </>
   );
+}
+
+/** The second press of a double click on a type would land on what was below the list, such as the key that exchanges. */
+function dropSecondPress(): void {
+  const drop = (event: MouseEvent) => {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  for (const type of ['mousedown', 'click'] as const) {
+    window.addEventListener(type, drop, { capture: true, once: true });
+  }
 }
 
 /** What becomes of each programmed attribute. Fixtures of one type share it: hundreds of them are read in one glance. */

@@ -34,7 +34,7 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
     onClick: ({ detail }: MouseEvent) => {
       if (detail > 1) return;
       wasPicked.current = isPicked;
-      if (!isPicked) pick();
+      if (!isPicked || !onView) pick();
     },
     onDoubleClick: () => wasPicked.current && pick(),
   });
@@ -81,7 +81,7 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
                     selected={isPicked}
                     data-place={place}
                     data-personality={mode.id}
-                    {...(onView && choosing(() => onPick(mode), isPicked))}
+                    {...choosing(() => onPick(mode), isPicked)}
                   >
                     <Cell className="mode-image">
                       <FixtureThumbnail personality={mode} />

@@ -6,7 +6,7 @@ import { type MavrinPermission, mavrinPermissions } from '../../../domain/remote
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import type { ServicesState } from '../../app/stores/services';
-import { listInterfaces } from '../../commands/output/interfaces';
+import { keepListingInterfaces, listInterfaces } from '../../commands/output/interfaces';
 import { copyPairingLink, drawPairingImage } from '../../commands/remote/pairing-link';
 import {
   approvePendingMavrinDevice,
@@ -75,7 +75,10 @@ function Options() {
   const app = useApp();
   const settings = useSlice(app.services, (state) => state);
   const interfaces = useSlice(app.output, ({ networkInterfaces }) => networkInterfaces);
-  useEffect(() => void listInterfaces(app), [app]);
+  useEffect(() => {
+    void listInterfaces(app);
+    return keepListingInterfaces(app);
+  }, [app]);
   const check = (label: string, field: 'mavrinEnabled' | 'mavrinAllowPairing' | 'mavrinRequireApproval') => (
     <CheckBox
       label={label}
