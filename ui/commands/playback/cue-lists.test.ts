@@ -41,7 +41,7 @@ test('the transport of a cue list', () => {
   const app = createDesk((show) => Object.assign(show.cueLists[0] ?? {}, { mode: 'timecode' }));
   const steps: [() => void, string, Partial<CueList>][] = [
     [() => onGoCueList(app, 'list'), 'Cue list Go. Playback 1 is at 0%', { active: true, currentStepIndex: 0 }],
-    [() => jumpCueList(app, 'list', 'step-3'), 'Jumped cue list', { currentStepIndex: 2 }],
+    [() => jumpCueList(app, 'list', 'step-3'), 'Jumped cue list. Playback 1 is at 0%', { currentStepIndex: 2 }],
     [() => onBackCueList(app, 'list'), 'Cue list Back', { currentStepIndex: 1 }],
     [() => setCueListNextCue(app, 'list', 'step-1'), 'Next cue set to 1 Cue 1', { nextStepIndex: 0 }],
     [() => setPlaybackRuntimeLevel(app, ONE, 'fader', 40), 'Next cue set to 1 Cue 1', {}],

@@ -124,13 +124,18 @@ function hintOnTimecode(cueList: CueList, now: number): string | undefined {
 const loweredHandleOf = (app: App, cueList: CueList) =>
   loweredHandle(app.show.getState().show.playbacks, app.playback.getState().levels, cueList);
 
+/** Why the lamps stay dark though their list plays. */
+function hintLowered(app: App, cueList: CueList): string | undefined {
+  const lowered = loweredHandleOf(app, cueList);
+  return lowered === undefined ? undefined : `Playback ${lowered} is at 0%`;
+}
+
 /** Why a GO may bring no light, or no other. */
 function hintAfterGo(app: App, before: CueList): string | undefined {
   const cueList = findCueList(app, before.id);
   if (!cueList) return undefined;
-  const lowered = loweredHandleOf(app, cueList);
-  const reasons: string[] = [];
-  if (lowered !== undefined) reasons.push(`Playback ${lowered} is at 0%`);
+  const lowered = hintLowered(app, cueList);
+  const reasons = lowered === undefined ? [] : [lowered];
   const onTimecode = hintOnTimecode(cueList, app.clock.now());
   if (onTimecode) reasons.push(onTimecode);
   else if (leavesSong(before, cueList, app.clock.now())) reasons.push('Its song waits for Play');
@@ -181,8 +186,10 @@ export function jumpCueList(app: App, cueListId: string, stepId: string): void {
   });
   if (!jumped) return;
   recordMacroAction(app, 'cueList.goto', { cueListId, stepId });
-  app.status.say('Jumped cue list');
-  noteHeldLooks(app, cueListId);
+  const cueList = findCueList(app, cueListId);
+  const hint = cueList && hintLowered(app, cueList);
+  app.status.say(hint ? `Jumped cue list. ${hint}` : 'Jumped cue list');
+  noteHeldLooks(app, cueListId, hint);
 }
 
 const FADE_GOES_ON = 'A running fade goes on.';
