@@ -1,9 +1,10 @@
+import { isSameData } from '../core/identity';
 import { createRecord } from '../core/maps';
 import { createCueFromProgrammer, createCueList, createCueListStep } from '../cues/factories';
 import { normaliseEffectInstance } from '../effects/instance';
 import { demoCueId, demoExecutor } from '../playback/executors';
 import type { Cue, CueListStep, CueValues } from '../records/cues';
-import type { Palette } from '../records/palettes';
+import type { Group, Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { RigSheet } from '../records/rig-drawings';
 import type { Show } from '../records/show';
@@ -17,6 +18,19 @@ export const untouchedDemoFixture = ({ fixtures, cues }: Show): Fixture | undefi
   fixtures.length === 1 && cues.every(({ id }) => id === demoCueId)
     ? fixtures.find(({ id }) => id === demoFixtureId)
     : undefined;
+
+const demoGroup: Readonly<Group> = {
+  id: 'group-front-light',
+  number: 1,
+  name: 'Front Light',
+  fixtureIds: [demoFixtureId],
+};
+
+/** The group of that lamp, as long as nobody has changed it or put it on a master. */
+export const untouchedDemoGroup = ({ groups, masters }: Pick<Show, 'groups' | 'masters'>): Group | undefined =>
+  masters.some(({ groupIds, excludedGroupIds }) => [groupIds, excludedGroupIds].flat().includes(demoGroup.id))
+    ? undefined
+    : groups.find((group) => isSameData(group, demoGroup));
 
 /** The one fixture that a new show has patched; none when its type is not there. */
 function createDemoFixture(show: Show): Fixture | undefined {
@@ -53,7 +67,7 @@ export function addDemoContent(show: Show): void {
   const handleId = show.playbacks[0]?.id ?? '';
 
   show.fixtures.push(fixture);
-  show.groups.push({ id: 'group-front-light', number: 1, name: 'Front Light', fixtureIds });
+  show.groups.push({ ...demoGroup, fixtureIds: [...fixtureIds] });
   show.palettes.push(
     colourPalette('palette-open-white', 1, 'Open White', openWhite(fixture.id), now),
     colourPalette('palette-blue', 2, 'Blue', lookOf(fixture.id, 180, { red: 0, green: 0, blue: 100 }), now),

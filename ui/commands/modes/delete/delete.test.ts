@@ -4,6 +4,8 @@ import { testFixture } from '../../../../domain/patch/test-records';
 import { upsertExecutor } from '../../../../domain/playback/executors';
 import type { Personality } from '../../../../domain/records/fixture-types';
 import type { Show } from '../../../../domain/records/show';
+import { createDefaultShow } from '../../../../domain/show-file/defaults';
+import { undoShow } from '../../../app/history';
 import { noDeleteMarks } from '../../../app/stores/modes';
 import type { TestApp } from '../../../app/testing';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
@@ -43,6 +45,21 @@ describe('deleting', () => {
     remove(app, { fixture: ['1'] });
     app.clock.advance(2000);
     expect(programmed(app)).toEqual({ '2 zoom': 80 });
+  });
+
+  it.each([
+    ['Front Light', []],
+    ['FOH', ['FOH']],
+  ])('the lamp of a new show takes its group along while that is called %s: %o stay', (name, left) => {
+    const { fixtures, groups } = createDefaultShow();
+    const app = createDesk((show) => {
+      Object.assign(show, { fixtures, groups: groups.map((group) => ({ ...group, name })) });
+    });
+    const namesOf = () => showOf(app).groups.map((group) => group.name);
+    remove(app, { fixture: fixtures.map(({ id }) => id) });
+    expect(namesOf()).toEqual(left);
+    undoShow(app);
+    expect([namesOf(), showOf(app).fixtures.length]).toEqual([[name], 1]);
   });
 
   it('a fixture takes it and its cells out of everything that names them', () => {

@@ -6,10 +6,12 @@ import { withoutEffectTargets } from '../../../../domain/programmer/effect-targe
 import type { FixtureExchange } from '../../../../domain/records/patch';
 import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId } from '../../../../domain/show/show-index';
+import { untouchedDemoGroup } from '../../../../domain/show-file/demo-content';
 import { leaveGaps } from '../../../../domain/stage/gaps';
 import { mirrorActiveLayout } from '../../../../domain/stage/location-objects';
 import type { App } from '../../../app/app';
 import { cancelProgrammerFade, updateProgrammer } from '../../../app/programmer-changes';
+import { removeGroups } from './remove';
 
 /** Takes fixtures and their cells out of everything that names them. Changes the show. */
 export function removeFixtures(show: Show, ids: ReadonlySet<string>): void {
@@ -22,6 +24,8 @@ export function removeFixtures(show: Show, ids: ReadonlySet<string>): void {
   matchUniverses(show);
   show.fixtureSelectionOrder = without(show.fixtureSelectionOrder);
   show.fixtureExchanges = show.fixtureExchanges.flatMap((exchange) => withoutReplacements(exchange, ids));
+  const demoGroup = untouchedDemoGroup({ groups: snapshot(show.groups), masters: snapshot(show.masters) });
+  if (demoGroup?.fixtureIds.every(goes)) removeGroups(show, new Set([demoGroup.id]));
   for (const group of show.groups) group.fixtureIds = without(group.fixtureIds);
   for (const master of show.masters) {
     master.fixtureIds = without(master.fixtureIds);
