@@ -1,5 +1,5 @@
 import { cmyKeys, isColourMixKey, needsVirtualDimmer, rgbKeys, virtualDimmerAttribute } from '../fixtures/attributes';
-import { isColourWheel } from '../fixtures/colour-wheels';
+import { isWheel } from '../fixtures/wheels';
 import type { Attribute, CelledType } from '../records/fixture-types';
 import type { AttributeMapping, MappingReason } from '../records/patch';
 
@@ -35,6 +35,8 @@ export function attributeNameWords(text: string): string[] {
 interface NamedAttribute {
   attribute: Attribute;
   gdtfName: string;
+  /** "Prism" of "Prism1PosRotate". */
+  subject: string | undefined;
   names: { text: string; words: Set<string> }[];
 }
 
@@ -44,6 +46,7 @@ function named(attribute: Attribute): NamedAttribute {
   return {
     attribute,
     gdtfName: attributeNameWords(gdtf?.attributeName || gdtf?.originalName || '').join(' '),
+    subject: /^([A-Z]+(?![a-z])|[A-Z]?[a-z]+)/.exec(gdtf?.attributeName ?? '')?.[0],
     names: names
       .filter((text) => text?.trim())
       .map((text) => attributeNameWords(text ?? ''))
@@ -51,29 +54,37 @@ function named(attribute: Attribute): NamedAttribute {
   };
 }
 
+/** Fixture files say what each channel is for: the last two of a group may be a zoom and a focus. */
+const isForAnother = (a: NamedAttribute, b: NamedAttribute) =>
+  a.attribute.group !== 'colour' && a.subject !== undefined && b.subject !== undefined && a.subject !== b.subject;
+
 /** How well one type's attribute stands for another's, 0 to 100. */
 function scoreAttributeMatch(source: NamedAttribute, target: NamedAttribute): { score: number; reason: MappingReason } {
   if (source.attribute.key === target.attribute.key) return { score: 100, reason: 'key' };
   if (source.gdtfName && source.gdtfName === target.gdtfName) return { score: 96, reason: 'gdtf' };
   // A wheel that stands at home would put out a light that is called alike.
   if (isColourMixKey(source.attribute.key) || isColourMixKey(target.attribute.key)) return { score: 0, reason: 'name' };
-  // Nor does a warmer white choose a colour.
-  if (isColourWheel(source.attribute) !== isColourWheel(target.attribute)) return { score: 0, reason: 'name' };
+  // Nor does a warmer white choose a colour, or a rotation a gobo.
+  if (isWheel(source.attribute) !== isWheel(target.attribute)) return { score: 0, reason: 'name' };
   const similarity = nameSimilarity(source, target);
   const sameGroup = source.attribute.group === target.attribute.group;
   if (similarity === 1) return { score: sameGroup ? 94 : 86, reason: 'name' };
+  if (isForAnother(source, target)) return { score: 0, reason: 'name' };
   if (sameGroup) return { score: 48 + 44 * similarity, reason: similarity > 0 ? 'name' : 'group' };
   return { score: 45 * similarity, reason: 'name' };
 }
+
+/** "Prism 1" and "Blade 1" have nothing in common, nor have all keys that come from a fixture file. */
+const saysNothing = (word: string) => word === 'gdtf' || /^\d+$/.test(word);
 
 function nameSimilarity(a: NamedAttribute, b: NamedAttribute): number {
   let best = 0;
   for (const one of a.names) {
     for (const other of b.names) {
       if (one.text === other.text) return 1;
-      let shared = 0;
-      for (const word of one.words) if (other.words.has(word)) shared++;
-      best = Math.max(best, shared / (one.words.size + other.words.size - shared));
+      const shared = [...one.words].filter((word) => other.words.has(word));
+      if (shared.every(saysNothing)) continue;
+      best = Math.max(best, shared.length / (one.words.size + other.words.size - shared.length));
     }
   }
   return best;
@@ -148,11 +159,12 @@ export function mapPersonalityAttributes(source: CelledType, target: CelledType)
       const left = list.filter(
         ({ attribute: { group: own, key } }) => own === group && !used.has(key) && !isColourMixKey(key),
       );
-      return left.length === 1 ? left[0]?.attribute : undefined;
+      return left.length === 1 ? left[0] : undefined;
     };
     const from = lone(sources, mapped);
     const to = lone(targets, taken);
-    if (from && to && isColourWheel(from) === isColourWheel(to)) map(from.key, to.key, 62, 'group');
+    if (!from || !to || isForAnother(from, to) || isWheel(from.attribute) !== isWheel(to.attribute)) continue;
+    map(from.attribute.key, to.attribute.key, 62, 'group');
   }
   return {
     mappings: [...mappings, ...colours],

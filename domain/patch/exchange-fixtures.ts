@@ -12,7 +12,6 @@ import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { byId } from '../show/show-index';
 import { ChannelMap, describeMovedOn, highestOf, summariseMovedOn, universeSize } from './addresses';
-import { mapPersonalityAttributes } from './attribute-mapping';
 import { exchangeReplacementIds } from './exchange';
 import { fixtureTypeColour, shortModelName } from './fixture-types';
 import { turnsOfOriginals } from './mount-replacements';
@@ -25,6 +24,7 @@ import {
   markConversion,
   spreadItem,
 } from './transfer-values';
+import { promisedMappings } from './value-conversion';
 
 /** An exchange also takes what the programmer holds to the other fixtures. */
 export type ExchangeEdit = ShowEdit & {
@@ -84,7 +84,7 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
 
   const types = byId(show.personalities);
   const mappings = [...groupBy(originals, ({ personalityId }) => types.get(personalityId))].flatMap(([type, same]) => {
-    const own = type ? mapPersonalityAttributes(type, personality).mappings : [];
+    const own = type ? promisedMappings(type, personality).mappings : [];
     return same.flatMap(() => own);
   });
   const transfer = createValueTransfer(originals, replacements, personalities, isTemporary);
@@ -236,7 +236,7 @@ function recordExchange(
   originals: readonly Fixture[],
   replacements: readonly Fixture[],
   personality: Personality,
-  mappings: ReturnType<typeof mapPersonalityAttributes>['mappings'],
+  mappings: ReturnType<typeof promisedMappings>['mappings'],
   conversionMark: number,
 ): FixtureExchange {
   const pairs = new Map(mappings.map((mapping) => [JSON.stringify([mapping.sourceKey, mapping.targetKey]), mapping]));

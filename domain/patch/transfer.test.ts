@@ -10,7 +10,7 @@ import { allCellTargetIds, cellTargetIds, expandFixtureValuesToCells, zeroWhiteA
 import { interpolateLayoutPosition, remapFixtureReferences } from './remap-references';
 import { testAttribute, testFixture, testPersonality, testShow } from './test-records';
 import { changedValues, createValueTransfer, remapStoredValues } from './transfer-values';
-import { createValueConversion } from './value-conversion';
+import { createValueConversion, promisedMappings } from './value-conversion';
 
 const rgb = testPersonality('rgb', 'dimmer red green blue');
 const cmy = testPersonality('cmy', 'dimmer cyan magenta yellow');
@@ -49,6 +49,7 @@ describe('attributes of another type', () => {
     ['red green blue', 'dimmer', ['dimmer dimmer 100 key']],
     ['prism1:prism', 'prism-1:prism', ['prism1 prism-1 94 name']],
     ['speed', 'gobo:gobo', []],
+    ['prism-1:beam frost-1:beam', 'effects-1:beam blade-1:beam', []],
   ])('%o to %o', (source, target, expected) => expect(pairs(source, target)).toEqual(expected));
 
   it('are those of its cells before any other of the whole lamp', () => {
@@ -67,6 +68,10 @@ describe('attributes of another type', () => {
       testPersonality('b', '', { attributes: [named('strobe:beam', 1, 'Shutter1')] }),
     );
     expect(mappings.map(({ sourceKey, targetKey }) => [sourceKey, targetKey])).toEqual([['shutter-1', 'strobe']]);
+    const [zoom, focus] = ['Zoom', 'Focus1'].map((name) =>
+      testPersonality(name, '', { attributes: [named(`${name}:focus`, 1, name)] }),
+    ) as [Personality, Personality];
+    expect(mapPersonalityAttributes(zoom, focus).mappings).toEqual([]);
   });
 
   it('take over values, and presets by name', () => {
@@ -179,6 +184,9 @@ it.each([
   ['dimmer', [60], 'dimmer red green blue', { dimmer: 60, red: 100, green: 100, blue: 100 }],
   ['red green blue', [0, 0, 80], 'white', { white: 80 }],
   ['dimmer cyan magenta yellow', [50, 0, 100, 100], 'dimmer red green blue white', { red: 100, blue: 0, white: 0 }],
+  ['red green blue uv', [0, 0, 0, 100], 'red green blue white', { red: 35, green: 0, blue: 100, white: 0 }],
+  ['red green blue lime', [100, 100, 100, 100], 'red green blue', { red: 100, green: 100, blue: 100 }],
+  ['red green blue white', [100, 40, 0, 0], 'red green blue lime', { red: 100, green: 40, lime: 0 }],
 ])('keep the colour of light: %s at %o on %s', (from, levels, to, expected) => {
   const values = Object.fromEntries(from.split(' ').map((key, index) => [key, { value: levels[index] ?? 0 }]));
   const converted = createValueConversion(testPersonality('a', from), testPersonality('b', to))(values);
@@ -245,6 +253,28 @@ it('keep the colour of a wheel on lamps that also mix their colours', () => {
   expect(give(otherMode, 20, 50)).toEqual({ magenta: 0, yellow: 50, 'Color 1': 20 });
   // As somebody typed it: a hair below the value of the slot, and the same on the wire.
   expect(createValueConversion(beam, rgb)({ 'Color 2': { value: 59.9 } })).toMatchObject({ red: { value: 100 } });
+});
+
+it('keep a gobo where the new lamp has one like it, and only that is promised', () => {
+  const lamp = (...gobos: string[]) => {
+    const slots = ['Gobo 1 Open', ...gobos].map((label, index) => ({
+      label,
+      value: 10 * index,
+      dmxFrom: 0,
+      dmxTo: 255,
+    }));
+    const gdtf = { attributeName: 'Gobo1', channelSets: slots };
+    return testPersonality('x', '', { attributes: [testAttribute('gobo:gobo', 1, { presets: slots, gdtf })] });
+  };
+  const spot = lamp('Gobo 1 RG1', 'Gobo 1 RG2', 'Gobo 1 Bubble', 'Gobo 1 Shake RG2 Shake');
+  const give = (to: Personality) => {
+    const convert = createValueConversion(spot, to);
+    const { mappings, unmappedSourceKeys } = promisedMappings(spot, to);
+    const gobos = [10, 20, 30, 40].map((value) => convert({ gobo: { value } }).gobo?.value);
+    return [gobos, mappings.map(({ confidence }) => confidence), unmappedSourceKeys];
+  };
+  expect(give(lamp('Static Gobo Bubble', 'Static Gobo Gobo 2'))).toEqual([[0, 20, 10, 20], [75], []]);
+  expect(give(lamp('Stars', 'Bars'))).toEqual([[0, 0, 0, 0], [], ['gobo']]);
 });
 
 it('open and close shutters that call it otherwise, also those of cells', () => {

@@ -5,7 +5,7 @@ import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import type { Attribute, CelledType } from '../records/fixture-types';
 import { mapPersonalityAttributes } from './attribute-mapping';
 import { findPersonalityAttribute } from './attribute-targets';
-import { createPresetConversion } from './preset-conversion';
+import { createPresetConversion, shareThatArrives } from './preset-conversion';
 import { createColourConversion } from './wheel-colours';
 
 /** An entry of a cue, a palette or the programmer. */
@@ -26,6 +26,24 @@ export function createValueConversion(source: CelledType, target: CelledType) {
     const converted = named === values ? growingCopy(values) : (named as ValuesByKey<T>);
     for (const [key, value] of colour.levels) converted[key] = { ...(values[colour.from] as T), value };
     return converted;
+  };
+}
+
+/** What an exchange can promise: through which attributes something arrives, and at most how much of it in percent. */
+export function promisedMappings(source: CelledType, target: CelledType) {
+  const { mappings, unmappedSourceKeys } = mapPersonalityAttributes(source, target);
+  const promised = mappings.map((mapping) => {
+    const [from, to] = [
+      findPersonalityAttribute(source, mapping.sourceKey),
+      findPersonalityAttribute(target, mapping.targetKey),
+    ];
+    const share = mapping.reason === 'colour-model' ? 1 : shareThatArrives(from, to);
+    return { ...mapping, confidence: Math.min(mapping.confidence, Math.ceil(100 * share)) };
+  });
+  const lost = promised.filter(({ confidence }) => confidence === 0).map(({ sourceKey }) => sourceKey);
+  return {
+    mappings: promised.filter(({ confidence }) => confidence > 0),
+    unmappedSourceKeys: [...unmappedSourceKeys, ...lost],
   };
 }
 

@@ -6,6 +6,7 @@ import { isColourWheel, letsMixThrough, openColourWheels } from '../fixtures/col
 import { findHueMix, type HueMix, hueMixColour, hueMixValue } from '../fixtures/hue';
 import { percentToDmx } from '../gdtf/channels';
 import type { Attribute, CelledType } from '../records/fixture-types';
+import { emitterLights } from '../visualiser/display-colour';
 
 interface Wheel {
   attribute: Attribute;
@@ -121,13 +122,17 @@ function createLightConversion(source: CelledType, target: CelledType): Conversi
   };
   if (hues || newHues) return makeAnew();
   if (mixing.length > 0 && mixed.length > 0) {
-    const losesWhite = mixed.includes('white') && !mixing.includes('white') && mixing.includes('red');
-    if (losesWhite)
-      return (values) => (ownValue(values, 'white') ? { from: 'white', levels: lightOf(values) } : undefined);
+    const isBasic = (key: string) => isRgbKey(key) || isSubtractiveKey(key);
+    const basic = mixing.filter(isBasic);
+    const lost = mixed.includes('red') ? mixed.filter((key) => !mixing.includes(key) && !isBasic(key)) : [];
+    const losesWhite = lost.includes('white') && mixing.includes('red');
     // At home they shine on many lamps, and into every colour.
-    const more = mixing.filter((key) => !(mixed.includes(key) || isRgbKey(key) || isSubtractiveKey(key)));
+    const more = mixing.filter((key) => !mixed.includes(key) && !isBasic(key));
     const off = new Map(more.map((key) => [key, 0]));
     return (values) => {
+      const shining = lost.find((key) => key !== 'white' && (ownValue(values, key)?.value ?? 0) > 0);
+      const replaced = losesWhite && ownValue(values, 'white') ? 'white' : shining;
+      if (replaced) return { from: replaced, levels: new Map([...off, ...mixColour(basic, lightOf(values, lost))]) };
       const from = off.size > 0 && mixed.find((key) => ownValue(values, key));
       return from ? { from, levels: off } : undefined;
     };
@@ -146,7 +151,8 @@ function createLightConversion(source: CelledType, target: CelledType): Conversi
   if (mixed.length > 0 && colourAttributes(target).some(({ key }) => key === 'white')) {
     return (values) => {
       const from = [...rgbKeys, 'white'].find((key) => ownValue(values, key));
-      const brightest = Math.max(...lightOf(values).values());
+      const { red, green, blue } = lightOf(values, ['white']);
+      const brightest = Math.max(red, green, blue);
       return from ? { from, levels: new Map([['white', brightest]]) } : undefined;
     };
   }
@@ -188,6 +194,8 @@ function createShow(type: CelledType, mixing: readonly string[], hues: HueMix | 
 
 const white: RgbPercent = { red: 100, green: 100, blue: 100 };
 
+const furtherEmitters = [...emitterLights.keys()].filter((key) => !isRgbKey(key) && !isSubtractiveKey(key));
+
 const colourAttributes = ({ attributes, segments = [] }: CelledType) =>
   [attributes, ...segments.map((cell) => cell.attributes)].flat().filter(({ key }) => isColourMixKey(key));
 
@@ -197,12 +205,19 @@ const isDarkAtHome = (type: CelledType) => {
   return emitters.length > 0 && emitters.every(({ homeValue }) => homeValue < 1);
 };
 
-/** Red, green and blue, with the white that shines beside them. */
-function lightOf(values: Values): Map<string, number> {
+/** Red, green and blue, with what these emitters bring into the light beside them. */
+function lightOf(values: Values, beside: readonly string[]): RgbPercent {
   const read = (key: string) => ownValue(values, key)?.value ?? 0;
-  const sums = rgbKeys.map((key) => read(key) + read('white'));
-  const most = Math.max(100, ...sums);
-  return new Map(rgbKeys.map((key, index) => [key, ((sums[index] ?? 0) / most) * 100]));
+  const white = beside.includes('white') ? read('white') : 0;
+  const most = Math.max(100, ...rgbKeys.map((key) => read(key) + white));
+  const coloured = beside.filter((key) => key !== 'white' && read(key) > 0);
+  // Most lamps burn them all for white, which must not turn into their colour.
+  const level = (key: keyof RgbPercent) =>
+    Math.max(
+      ((read(key) + white) / most) * 100,
+      ...coloured.map((own) => read(own) * (emitterLights.get(own)?.[key] ?? 0)),
+    );
+  return { red: level('red'), green: level('green'), blue: level('blue') };
 }
 
 /** None for lamps that can't mix all colours. */
@@ -274,11 +289,8 @@ function mixColour(keys: readonly string[], { red, green, blue }: RgbPercent): M
 }
 
 function mixedColour(values: Values): RgbPercent | undefined {
-  const read = (keys: readonly string[]) => keys.flatMap((key) => ownValue(values, key)?.value ?? []);
-  const [red = 0, green = 0, blue] = read(rgbKeys);
-  const own = ownValue(values, 'white')?.value ?? 0;
-  if (blue !== undefined) return atFull({ red: red + own, green: green + own, blue: blue + own });
-  const [cyan = 0, magenta = 0, yellow] = read(cmyKeys);
+  if (rgbKeys.every((key) => ownValue(values, key))) return atFull(lightOf(values, furtherEmitters));
+  const [cyan = 0, magenta = 0, yellow] = cmyKeys.flatMap((key) => ownValue(values, key)?.value ?? []);
   return yellow === undefined ? undefined : atFull(cmyToRgbPercent(cyan, magenta, yellow));
 }
 

@@ -2,10 +2,10 @@ import { ArrowRight } from 'lucide-react';
 import { type FormEvent, memo, useEffect, useMemo, useState } from 'react';
 import { groupBy } from '../../../domain/core/maps';
 import { counted } from '../../../domain/core/text';
-import { mapPersonalityAttributes } from '../../../domain/patch/attribute-mapping';
 import { exchangeReplacementIds } from '../../../domain/patch/exchange';
 import { type ExchangeRequest, mostReplacements } from '../../../domain/patch/exchange-fixtures';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
+import { promisedMappings } from '../../../domain/patch/value-conversion';
 import { attributeLabel } from '../../../domain/programmer/attribute-banks';
 import type { Personality } from '../../../domain/records/fixture-types';
 import { baseFixtureId, byId } from '../../../domain/show/show-index';
@@ -211,7 +211,7 @@ const Transfer = memo(function Transfer(props: { targets: readonly TypedFixture[
   const reports = useMemo(() => {
     const after = [replacement];
     return [...groupBy(targets, ({ personality }) => personality)].map(([type, same]) => {
-      const { mappings, unmappedSourceKeys } = mapPersonalityAttributes(type, replacement);
+      const { mappings, unmappedSourceKeys } = promisedMappings(type, replacement);
       const before = [type];
       return {
         id: type.id,
