@@ -472,6 +472,25 @@ describe('cue-list fades', () => {
     expect([...shown, red(1)]).toEqual(expected);
   });
 
+  it('leaves a rainbow that is still coming beneath a look of a higher priority that crossfades', () => {
+    const desk = listDesk([{ dimmer: 100, red: 100 }, { red: 0 }], { fadeIn: 2, fadeOut: 2 });
+    const { parameters } = effect('rainbow-colour-scroll', ['f1']);
+    const rainbow = effect('rainbow-colour-scroll', ['f1'], { parameters: { ...parameters, speed: 0 } });
+    const above = { assignedType: 'cue', assignedId: 'above', priority: 'high', faderMode: 'fade-to-fader' } as const;
+    desk.change({
+      fixtures: [fixture('f1', 'rgb-spot', 1)],
+      cues: [cue(cueValues({ f1: { dimmer: 100, red: 20 } }), { id: 'above' })],
+      playbacks: [...desk.show.playbacks, playback('above', { ...above, colourMode: 'replace', level: 50 })],
+    });
+    correct(desk, (each) => (each.id === 's0' ? { cue: { ...each.cue, effects: [rainbow] } } : {}));
+    const red = (pause: number) => desk.after(pause).value('f1', 'red') ?? 0;
+    desk.goTo('list', 0);
+    red(0);
+    const before = red(1);
+    desk.goTo('list', 1);
+    expect(Math.abs(red(0.025) - before)).toBeLessThan(2);
+  });
+
   it.each<[string, 'normal' | 'low', number]>([
     ['lets a cut in at once', 'normal', 50],
     ['goes on beneath a cut of a lower priority', 'low', 38],

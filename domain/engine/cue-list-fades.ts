@@ -1,11 +1,12 @@
 import type { CueListStepState } from '../cues/cue-timing';
 import type { CueList } from '../records/cues';
 import { leavingLight, releasedShare } from './after-release';
+import { priorityRank } from './attributes';
 import { begins, type CueListPhase, isRelease, phaseOf, phaseStepIndex } from './cue-list-phase';
 import { cueListShapes, noShapes, shareShapes, visible } from './cue-list-shapes';
 import { isDimming } from './effect-outputs';
 import { fadingState, goOnFromLast } from './fading-step';
-import { effectOrder } from './playbacks';
+import { crossfades, effectOrder, playbackCueList, playbackLevel } from './playbacks';
 import type { CueListFade, CueListShown, Inputs, LastPicture, PlaybackTracking } from './records';
 import { endWithLight, releaseRemainder } from './release';
 import { beginningList, StepChange } from './step-change';
@@ -47,19 +48,35 @@ function beginFade<Values>(
   fade: CueListFade<Values>,
   picture: LastPicture<Values>,
 ): void {
-  const { show, time } = inputs;
+  const { time } = inputs;
   // What still goes out from before does so in the time of what begins now.
   if (fade.leaving) {
     const { cueList: left, start, shapes } = fade.leaving;
     const level = start.level * releaseRemainder(left, time);
     fade.leaving = leavingLight(cueList, state, { ...start, level }, shapes, time);
   }
-  fade.found = state && picture.lit(cueList.id, effectOrder(show, cueList.id));
+  fade.found = state && findBeneath(inputs, cueList, picture);
   fade.keptSince = state && findKeptSince(fade, picture.shownBy(cueList.id), state, picture);
   if (state) beginStep(inputs, state, startedAt, fade, picture);
   else if (isRelease(phase)) beginRelease(inputs, cueList, fade, picture);
   fade.began = state ? beginningList(state, fade) : cueList;
   Object.assign(fade, { last: undefined, ready: undefined, lateMs: 0, pace: 1, elapsedMs: 0 });
+}
+
+/**
+ * What lit lamps showed. Looks of a higher priority that crossfade go on mixing with what lies beneath them: there the list
+ * begins with what it gave itself.
+ */
+function findBeneath<Values>({ show, runtimeLevels }: Inputs, cueList: CueList, picture: LastPicture<Values>): Values {
+  const lit = picture.lit(cueList.id, effectOrder(show, cueList.id));
+  const holder = show.playbacks.find((each) => playbackCueList(show, each) === cueList);
+  const rank = priorityRank(holder?.priority ?? cueList.priority);
+  const above = show.playbacks.filter(
+    (each) => priorityRank(each.priority) > rank && playbackLevel(each, runtimeLevels) > 0 && crossfades(show, each),
+  );
+  if (above.length === 0) return lit;
+  const given = above.map((each) => picture.shownBy(playbackCueList(show, each)?.id ?? each.id).values);
+  return picture.beneath(lit, picture.shownBy(cueList.id).values, given);
 }
 
 function beginStep<Values>(

@@ -12,8 +12,8 @@ import { releasedList } from './cue-list-phase';
 import { lastArrival, longestFadeIn } from './fade-times';
 import { fadingState, stepFadeProgress } from './fading-step';
 import {
+  crossfades,
   effectOrder,
-  eitherFades,
   freeCueLists,
   isCueListPlayback,
   playbackCue,
@@ -165,9 +165,6 @@ function updatePlayback<Values>(
   state.activatedAt.set(id, activatedAt);
   state.steps.set(id, step);
 }
-
-const crossfades = (show: Show, playback: Playback) =>
-  eitherFades(playback.faderMode, playbackCueList(show, playback)?.faderMode) === 'fade-to-fader';
 
 function findStart<Values>(
   show: Show,

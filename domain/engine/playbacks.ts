@@ -38,6 +38,9 @@ export function eitherFades(first: FaderMode | undefined, second: FaderMode | un
   return first === 'fade-to-fader' || second === 'fade-to-fader' ? 'fade-to-fader' : 'normal';
 }
 
+export const crossfades = (show: Show, playback: Playback): boolean =>
+  eitherFades(playback.faderMode, playbackCueList(show, playback)?.faderMode) === 'fade-to-fader';
+
 /**
  * Whether a look stays as it is while its fader is up, whatever GO comes: that changes what lies below it. A chase that
  * replaces keeps its colours so, and any look that also fades to its fader keeps heads and beams as well.

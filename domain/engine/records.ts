@@ -159,6 +159,8 @@ export interface LastPicture<Values> {
   crossfadeStart(lightsLamps: boolean, others: readonly Crossfade<Values>[]): Values;
   /** What lit lamps showed, whoever gave it, as a start for this look: beneath their effects, without what these hid. */
   lit(look: string, order: EffectOrder): Values;
+  /** What lit lamps showed, with a look's own values wherever others gave something over them. */
+  beneath(lit: Values, own: Values, above: readonly Values[]): Values;
   /** What a cue list gave, or the playback of a cue. */
   shownBy(id: string): CueListShown<Values>;
   /**

@@ -300,6 +300,11 @@ function lastPicture(show: Show, plan: Plan, memory: EngineMemory, maker?: Sheet
     goesOn: (running, ...next) => maker && goesOn(plan, maker, running, ...next),
     effectsOf: (look) => heldSlots.effectsOf(look),
     givenBeside: (looks) => memory.givenBeside(looks),
+    beneath: (lit, own, above) =>
+      lit.map((value, slot) => {
+        const isGiven = (values: Float64Array) => !Number.isNaN(values[slot] ?? Number.NaN);
+        return isGiven(lit) && isGiven(own) && above.some(isGiven) ? (own[slot] as number) : value;
+      }),
     withImplied: (values, next) =>
       heldSlots.withImplied(values, () => next && maker?.tracker.track(next.cueList, next.stepIndex).origin),
     isLit: (values, targetId) => (values[findSlot(plan, targetId, 'dimmer')] ?? 0) > darkLimit,

@@ -203,6 +203,16 @@ function lastPicture(show: Show, state: LtpPlaybackState, options: EngineOptions
     crossfadeStart: (lightsLamps, others) =>
       findCrossfadeStart(show, heldValues(options), state.lit, lightsLamps, others),
     lit: (look, order) => litFor(show, state, heldValues(options), look, order),
+    beneath: (lit, own, above) => {
+      const found = copyTargetValues(lit);
+      for (const [id, keys] of Object.entries(own)) {
+        for (const [key, value] of Object.entries(keys)) {
+          const isCovered = found[id]?.[key] !== undefined && above.some((values) => values[id]?.[key] !== undefined);
+          if (isCovered) setNestedValue(found, id, key, value);
+        }
+      }
+      return found;
+    },
     shownBy: (id) => state.shown.get(id) ?? { ...noOutput, values: createRecord() },
     keptSince: (...next) => findKeptSince(show, ...next),
     goesOn,
