@@ -195,6 +195,24 @@ describe('referenced geometries', () => {
     ]);
   });
 
+  it('count for what the file hangs on the body of another mode', () => {
+    const cells = (name: string, size: number) =>
+      reference(`First${name}`, 'Pixel', [1, 1]) + reference(`Second${name}`, 'Pixel', [1, 1 + size]);
+    const body = (name: string, size: number) =>
+      `<Geometry Name="Base${name}"><Geometry Name="Head${name}">${cells(name, size)}</Geometry></Geometry>`;
+    const bodies = `<Geometries>${body('', 3)}${body('RGBW', 4)}<Geometry Name="Pixel"/></Geometries>`;
+    const channels = ['BaseRGBW', 'HeadRGBW', 'Pixel'].map((geometry, index) =>
+      channel(logical('Dimmer'), { offset: `${index + 1}`, geometry }),
+    );
+    const rows = mode(channels.join(''), bodies).channels;
+    expect(rows.map(({ geometry, offsets }) => `${geometry} ${offsets}`)).toEqual([
+      'Base 1',
+      'Head 2',
+      'First 3',
+      'Second 6',
+    ]);
+  });
+
   it('are refused when a small file unfolds without end', () => {
     const levels = Array.from(
       { length: 40 },

@@ -15,6 +15,7 @@ import {
   instantiateDmxChannel,
 } from './geometry-references';
 import { groupChannelFunctions } from './grouped-functions';
+import { findOwnParts } from './other-bodies';
 import { type FindSlot, slotOfSet } from './wheels';
 import { childrenOrDescendants, firstDescendant, optionalAttribute, readDmx, readFinite, readText } from './xml-values';
 
@@ -36,6 +37,7 @@ export function readMode(element: XmlElement, position: number, surroundings: Su
   const modeName = name ?? `Mode ${position + 1}`;
   const channelElements = childElements(firstDescendant(element, 'DMXChannels') ?? element, 'DMXChannel');
   const findBreaks = indexBreaks(collectGeometryReferenceBreaks(surroundings.geometries, rootGeometry));
+  const ownPart = findOwnParts(surroundings.geometries, rootGeometry);
   const findMaster = indexMasters(channelElements);
 
   const channels: ParsedGdtfChannel[] = [];
@@ -47,10 +49,11 @@ export function readMode(element: XmlElement, position: number, surroundings: Su
     );
     instantiateDmxChannel(channel, findBreaks).forEach((instance, instanceIndex) => {
       const { dmxBreak, offsets } = instance;
+      const ownInstance = { ...instance, geometry: ownPart(instance.geometry) };
       breakFootprints[dmxBreak] = Math.max(breakFootprints[dmxBreak] ?? 0, ...offsets);
       readers.forEach((rowsOf, logicalIndex) => {
         const place = [channelIndex + 1, instanceIndex + 1, logicalIndex + 1];
-        for (const row of rowsOf(instance, place)) channels.push(row);
+        for (const row of rowsOf(ownInstance, place)) channels.push(row);
       });
       if (channels.length > mostRows) throw new Error(`${modeName} has too many channels to import safely.`);
     });
