@@ -52,7 +52,8 @@ function carryOut(app: App, command: CommandLineCommand, range?: string): void {
       break;
     case 'blackout':
       void dispatchAction(app, 'output.blackout.set', { value: command.on });
-      app.status.say(command.on ? 'Blackout: "blackout off" ends it' : 'Blackout ended');
+      if (command.on) sayHowBlackoutEnds(app);
+      else app.status.say('Blackout ended');
       break;
     case 'record-palette':
       // No grid has a slot 0 or 2.5: what is recorded there could not be found again.
@@ -88,6 +89,18 @@ function carryOut(app: App, command: CommandLineCommand, range?: string): void {
     case 'unknown':
       app.status.say(command.reason);
   }
+}
+
+/** A key, a phone or another window may end it as well, and the hint with it. */
+function sayHowBlackoutEnds(app: App): void {
+  const hint = 'Blackout: "blackout off" ends it';
+  app.status.say(hint);
+  const stop = app.show.subscribe(({ show }) => {
+    const isStillSaid = app.status.store.getState().text === hint;
+    if (isStillSaid && show.blackout) return;
+    stop();
+    if (isStillSaid) app.status.say('Blackout ended');
+  });
 }
 
 type CommandOf<Type> = Extract<CommandLineCommand, { type: Type }>;

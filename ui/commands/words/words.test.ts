@@ -2,6 +2,7 @@ import { describe, expect, it, test, vi } from 'vitest';
 import { makeList, makeStep } from '../../../domain/cues/test-lists';
 import type { SpeechEvent } from '../../../host/bridge/channels';
 import { type createTestApp, fakeBridge, settle } from '../../app/testing';
+import { setBlackout, setGrandMaster } from '../playback/grand-master';
 import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
 import { runTypedCommand } from './run';
 import { followSpeech, speech, toggleSpeechInput } from './speech';
@@ -73,6 +74,15 @@ describe('a typed command', () => {
     runTypedCommand(app, 'blackout off');
     runTypedCommand(app, 'spot 2 blackout');
     expect([showOf(app).blackout, programmed(app)]).toEqual([false, { '2 dimmer': 0 }]);
+  });
+
+  it('no longer tells how to end a blackout that a key has ended', () => {
+    const app = createDesk();
+    runTypedCommand(app, 'blackout');
+    setGrandMaster(app, 50);
+    expect(saidBy(app)).toBe('Blackout: "blackout off" ends it');
+    setBlackout(app, false);
+    expect(saidBy(app)).toBe('Blackout ended');
   });
 
   it('tells why a lamp stays brighter than it was told', () => {
