@@ -37,7 +37,7 @@ export function ConfigureView({ onClose }: { onClose(): void }) {
         return (
           <div key={column.id} className="view-column">
             <CheckBox
-              label={label}
+              label={column.id === 'timecode' ? `${label} (always in timecode mode)` : label}
               checked={column.visible}
               disabled={column.visible && visible === 1}
               onChange={(isVisible) => show(column.id, isVisible)}
