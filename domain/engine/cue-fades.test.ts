@@ -1261,18 +1261,19 @@ describe('a list that is tidied while a cue stands', () => {
     desk.change({ playbacks: [...playbacks, beneath], cues: [cue(cueValues({ f1: { pan: 60 } }), { id: 'look' })] });
     desk.goTo('list', 2);
     desk.run(5);
-    const all = cueLists[0]?.steps ?? [];
-    const edits = [
-      ['moved', [1, 0, 2], [50, 100], [80, 100]],
-      ['moved back', [0, 1, 2], [50, 100], [20, 100]],
-      ['deleted', [0, 2], [50, 80], [80, 60]],
-      ['itself moved', [2, 0], [40, 60], [0, 60]],
-    ] as const;
-    for (const [edit, order, ...expected] of edits) {
-      arrange(
-        desk,
-        order.map((place) => all[place] as CueListStep),
-      );
+    const [first, second, own] = (cueLists[0] as CueList).steps as [CueListStep, CueListStep, CueListStep];
+    const edits: [string, CueListStep[], number[], number[]][] = [
+      ['moved', [second, first, own], [50, 100], [80, 100]],
+      ['moved back', [first, second, own], [50, 100], [20, 100]],
+      ['deleted', [first, own], [50, 80], [80, 60]],
+      ['itself moved', [own, first], [40, 60], [0, 60]],
+      ['back in its place', [first, second, own], [10, 75], [20, 100]],
+      ['blocked', [first, second, { ...own, trackingMode: 'block' }], [10, 80], [0, 60]],
+      ['one before it alone', [first, { ...second, trackingMode: 'cue-only' }, own], [40, 60], [80, 60]],
+      ['released', [first, second, { ...own, release: true }], [40, 60], [0, 60]],
+    ];
+    for (const [edit, steps, ...expected] of edits) {
+      arrange(desk, steps);
       desk.after(0);
       const seen = [1, 2].map(() => {
         const result = desk.run(seconds / 2);

@@ -2,6 +2,7 @@ import { activeCueListState, type CueListStepState, clockJitter, currentStepInde
 import type { CueList } from '../records/cues';
 import type { CueListFade } from './records';
 import { isOnReleaseCue, isReleasing, releaseElapsedMs } from './release';
+import { tracksAlike } from './tracking';
 
 /** What a cue list does at a moment: it plays a step, is on its way out, or gives nothing. */
 export interface CueListPhase {
@@ -44,7 +45,7 @@ export const isRelease = (phase: string) => phase.startsWith('release');
 export const phaseStepIndex = ({ steps }: CueList, phase: string) =>
   steps.findIndex(({ id }) => phase === stepPhase(id));
 
-/** Whether a list has gone to another step or into a release since its last fade began, or has others before its step. */
+/** Whether a list has gone to another step or into a release since its last fade began, or its step is rearranged. */
 export function begins(
   cueList: CueList,
   { phase, startedAt, state }: CueListPhase,
@@ -57,12 +58,16 @@ export function begins(
   return phase !== fade.phase || isAgain || (state !== undefined && isRearranged(state, last));
 }
 
-/** Whether a list stands on its step as before, and somebody has changed which ones come before that. */
+/** Whether a list stands on its step as before, and somebody has changed which ones come before that, or how they track. */
 export function isRearranged({ cueList, step, stepIndex }: CueListStepState, last?: CueListStepState): boolean {
   if (!last || step.id !== last.step.id || cueList.steps === last.cueList.steps) return false;
   const { steps } = last.cueList;
   return (
-    stepIndex !== last.stepIndex || cueList.steps.slice(0, stepIndex).some(({ id }, place) => id !== steps[place]?.id)
+    stepIndex !== last.stepIndex ||
+    cueList.steps.slice(0, stepIndex + 1).some((each, place) => {
+      const before = steps[place];
+      return each.id !== before?.id || !tracksAlike(each, before, place === stepIndex);
+    })
   );
 }
 

@@ -47,7 +47,7 @@ export function beginningList(state: CueListStepState, fade: FadeBefore): CueLis
 /**
  * Tells which fades of a cue list go on in their own time when it goes to another step: those of what the next cue leaves
  * alone, as it tracks on from an earlier step or is on its way out already. All else fades with the next step. Where only
- * others have come before the same step, everything goes on.
+ * others come before the same step now, or track otherwise, everything goes on.
  */
 export class StepChange {
   /** The place of the last step; -1 where the list did not play one that is still there. */

@@ -27,6 +27,13 @@ export function valueTracking(step: CueListStep | undefined, isLast: boolean): T
   return verdict(step, isLast, valueRules);
 }
 
+/** Whether one step does the same as another to all that has tracked up to it. */
+export function tracksAlike(one: CueListStep, other: CueListStep, isLast: boolean): boolean {
+  return [valueRules, referenceRules, shapeRules].every(
+    (rules) => verdict(one, isLast, rules) === verdict(other, isLast, rules),
+  );
+}
+
 function verdict(step: CueListStep | undefined, isLast: boolean, rules: TrackingRules): TrackingVerdict {
   if (!step || (step.release && rules.releaseClears)) return 'clear';
   const clears = rules.clearing.has(step.trackingMode);

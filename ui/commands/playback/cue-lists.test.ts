@@ -145,7 +145,7 @@ test.each([
   expect(saidBy(app)).toBe('Cue target not found');
 });
 
-test('a cue that is moved or deleted tells how many lamps change with it in the cue on stage', () => {
+test('a cue that is moved, deleted or tracked otherwise tells how many lamps change with it in the cue on stage', () => {
   const look = (...levels: [string, number][]) => ({
     values: Object.fromEntries(levels.map(([id, value]) => [id, { dimmer: { value } }])),
   });
@@ -163,6 +163,18 @@ test('a cue that is moved or deleted tells how many lamps change with it in the 
   markForDelete(app, 'cue-list-step', ['list:step-2']);
   deleteMarkedItems(app, true);
   expect(saidBy(app)).toBe('Deleted or cleared 1 item(s). 2 lamps on stage change with it');
+  const edits = [
+    ['step-3', 'block', 'Tracking of cue 3: Block. 2 lamps of earlier cues are dark in it'],
+    ['step-3', 'state', 'Tracking of cue 3: State. 2 lamps of earlier cues are lit in it'],
+    ['step-1', 'cue-only', 'Tracking of cue 1: Cue Only. 2 lamps on stage change with it'],
+  ] as const;
+  for (const [step, trackingMode, said] of edits) {
+    updateCueListStep(app, 'list', step, { trackingMode });
+    expect(saidBy(app)).toBe(said);
+  }
+  const draft = { ...draftCue(listOf(app)?.steps[1] as CueListStep), release: true };
+  saveCueDraft(app, 'list', 'step-3', draft);
+  expect(saidBy(app)).toBe('Updated cue 3. 1 lamp on stage changes with it');
 });
 
 test('a cancelled batch of moves brings cues and pages back into their order', () => {
@@ -211,9 +223,11 @@ test('a recording into a cue waits for the answer, and tells when the cue is gon
 test('says what a setting of a cue does, and that a GO has found no further cue', () => {
   const app = createDesk((show) => holdOn(show, ONE, { assignedId: undefined }));
   updateCueListStep(app, 'list', 'step-2', { followMode: 'after-previous' });
-  expect(saidBy(app)).toBe('The cue after 2 starts by itself');
+  expect(saidBy(app)).toBe('Cue 3 starts by itself after cue 2');
+  updateCueListStep(app, 'list', 'step-2', { followMode: 'with-previous' });
+  expect(saidBy(app)).toBe('Cue 3 starts with cue 2');
   updateCueListStep(app, 'list', 'step-2', { followMode: 'wait-for-go' });
-  expect(saidBy(app)).toBe('The cue after 2 waits for GO');
+  expect(saidBy(app)).toBe('Cue 3 waits for GO');
   updateCueListStep(app, 'list', 'step-2', { trackingMode: 'cue-only' });
   expect(saidBy(app)).toBe('Tracking of cue 2: Cue Only');
   updateCueListStep(app, 'list', 'step-2', { mark: true });

@@ -1,4 +1,3 @@
-import { labelFromId } from '../../../domain/core/text';
 import {
   cueListTimecodePosition,
   hasInternalClock,
@@ -16,7 +15,7 @@ import {
   seekCueListToTime,
 } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
-import { cueListStepDuration, followsAutomatically } from '../../../domain/cues/step-times';
+import { cueListStepDuration } from '../../../domain/cues/step-times';
 import { storeCue } from '../../../domain/cues/steps';
 import {
   backCueList,
@@ -31,7 +30,7 @@ import { trackedStepValues } from '../../../domain/engine/tracking';
 import { darkenCueListHandles } from '../../../domain/playback/handles';
 import { heldCueList } from '../../../domain/playback/levels';
 import { loweredHandle } from '../../../domain/playback/list-handles';
-import type { Cue, CueList, CueListStep } from '../../../domain/records/cues';
+import type { CueList, CueListStep } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -43,6 +42,7 @@ import { describeHeldLooks } from './held-looks';
 import { describeMixedColour } from './mixed-colours';
 import { noteReleasedHeads } from './released-heads';
 import { sayMore } from './say-more';
+import { describeSetting } from './step-settings';
 
 // The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. All that plays a list is
 // a thing of the moment, which undo leaves alone. Only a release can be taken back, until the list plays again.
@@ -51,6 +51,10 @@ type Command = (cueList: CueList, now: number, show: Show) => void;
 
 export function findCueList(app: App, cueListId: string | null | undefined): CueList | undefined {
   return byId(app.show.getState().show.cueLists).get(cueListId ?? '');
+}
+
+export function findStep(app: App, cueListId: string, stepId: string): CueListStep | undefined {
+  return findCueList(app, cueListId)?.steps.find(({ id }) => id === stepId);
 }
 
 /** `verb` is for the undo history; without it there is no undo. */
@@ -366,31 +370,11 @@ export function updateCueListSteps(app: App, cueListId: string, changes: readonl
 export const DELAY_HINT = "Lights that go out can have a Delay out of their own, in the cue's editor.";
 
 export function updateCueListStep(app: App, cueListId: string, stepId: string, fields: Partial<CueListStep>): void {
-  const step = findCueList(app, cueListId)?.steps.find(({ id }) => id === stepId);
-  updateCueListSteps(app, cueListId, [{ stepId, fields }], `Edit cue ${step?.cue.number}`);
-  if (fields.cue && fields.delayTime !== undefined) app.status.say(describeDelay(fields.cue, fields.delayTime));
-  if (step && fields.mark !== undefined) {
-    const name = `cue ${cueListStepLabel(step)}`;
-    app.status.say(
-      fields.mark ? `Marked ${name}: its dark lamps get ready in the cue before` : `Took the mark off ${name}`,
-    );
-  }
-  if (step && fields.trackingMode) {
-    app.status.say(`Tracking of cue ${step.cue.number}: ${labelFromId(fields.trackingMode)}`);
-  }
-  if (step && fields.followMode) app.status.say(describeFollow({ ...step, followMode: fields.followMode }));
-}
-
-function describeDelay({ number, delayOut }: Cue, delayIn: number): string {
-  const waits = `Cue ${number} waits ${delayIn} s`;
-  return delayOut === delayIn
-    ? waits
-    : `${waits}, lights that go out ${delayOut} s: their Delay out is in the cue's editor`;
-}
-
-/** "After Previous" sounds as if it were about the cue itself. */
-function describeFollow(step: CueListStep): string {
-  const { number } = step.cue;
-  if (step.followMode === 'timecode') return `Cue ${number} starts by timecode`;
-  return `The cue after ${number} ${followsAutomatically(step) ? 'starts by itself' : 'waits for GO'}`;
+  const { show: before } = app.show.getState();
+  const number = findStep(app, cueListId, stepId)?.cue.number;
+  updateCueListSteps(app, cueListId, [{ stepId, fields }], `Edit cue ${number}`);
+  const cueList = findCueList(app, cueListId);
+  const step = findStep(app, cueListId, stepId);
+  const said = cueList && step && describeSetting(app, before, cueList, step, fields);
+  if (said) app.status.say(said);
 }

@@ -11,7 +11,8 @@ import { askRecordOver } from '../modes/record-conflict';
 import { createRecordedCue, recordCueToCueList } from '../programmer/record/cue';
 import { noteStep } from '../programmer/record/notes';
 import { noteChangedLamps } from './changed-lamps';
-import { findCueList, type StepChange, updateCueListSteps } from './cue-lists';
+import { findCueList, findStep, type StepChange, updateCueListSteps } from './cue-lists';
+import { noteTracking } from './step-settings';
 
 /** Asks whether the programmer's look joins the cue of a step or takes its place. */
 export function recordIntoCueListStep(app: App, cueListId: string, stepId: string): void {
@@ -45,10 +46,6 @@ export function recordCueByNumber(app: App, cueList: CueList | undefined, number
 
 export function findCueStep({ steps }: CueList, number: number): CueListStep | undefined {
   return steps.find(({ cue }) => cueNumberKey(cue.number) === cueNumberKey(number));
-}
-
-function findStep(app: App, cueListId: string, stepId: string) {
-  return findCueList(app, cueListId)?.steps.find(({ id }) => id === stepId);
 }
 
 /** False when the step is gone. */
@@ -117,6 +114,8 @@ export function saveCueDraft(app: App, cueListId: string, stepId: string, draft:
     app.status.say('Cue target not found');
     return;
   }
+  const { show: before } = app.show.getState();
   updateCueListSteps(app, cueListId, [{ stepId, fields: editedStep(step, draft) }], 'Edit cue-list cue');
-  app.status.say(`Updated cue ${draft.number ?? 0}`);
+  const tracksAnew = draft.trackingMode !== step.trackingMode || draft.release !== step.release;
+  app.status.say(`Updated cue ${draft.number ?? 0}${tracksAnew ? noteTracking(app, before, cueListId, stepId) : ''}`);
 }

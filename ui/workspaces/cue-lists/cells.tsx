@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { groupBy } from '../../../domain/core/maps';
 import { highestItemNumber } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
 import { cueFollowModes, cueTrackingModes } from '../../../domain/cues/choices';
@@ -26,13 +27,28 @@ const withCue = ({ cue }: CueListStep, fields: Partial<Cue>): Pick<CueListStep, 
 /** Steps that follow the clock have no times of their own. */
 const isOnClock = ({ followMode }: CueListStep) => followMode === 'timecode';
 
+/** Under headings that say what they do. */
+const explained = <Id extends string>(ids: readonly Id[], headings: Record<Id, string>) => {
+  const options = ids.map((value) => ({ value, label: labelFromId(value), group: headings[value] }));
+  return [...groupBy(options, ({ group }) => group).values()].flat();
+};
+
 /** Only a time is about the cue itself: the others say when the one after it starts. */
-export const followModes = cueFollowModes.map((value) => ({
-  value,
-  label: labelFromId(value),
-  group: value === 'timecode' ? 'When this cue starts' : 'When the next cue starts',
-}));
-export const trackingModes = cueTrackingModes.map((value) => ({ value, label: labelFromId(value) }));
+export const followModes = explained(cueFollowModes, {
+  'wait-for-go': 'The next cue waits',
+  'auto-follow': 'The next cue starts after this one',
+  'after-previous': 'The next cue starts after this one',
+  'with-previous': 'The next cue starts with this one',
+  timecode: 'This cue starts at its time',
+});
+export const trackingModes = explained(cueTrackingModes, {
+  state: 'Earlier cues stay',
+  track: 'Earlier cues stay',
+  'cue-only': 'Earlier cues stay, this one ends with the next',
+  block: 'Lights of earlier cues go out',
+  solo: 'Lights of earlier cues go out',
+  'solo-excluding-shapes': 'The same, but their effects stay',
+});
 
 export const MARK_HINT =
   "Pre-position this cue's non-intensity values while its fixtures are dark, even when Move Dark is off.";
