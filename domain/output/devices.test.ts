@@ -8,6 +8,7 @@ import { type DeviceDraft, draftDevice, updateDevice } from './device-draft';
 import { normaliseOutputDevices } from './devices';
 import { addDestination, chooseFirstInterface, takeDiscovered, takeUsbDevices } from './edit-devices';
 import { mapDevicePorts } from './edit-routes';
+import { planRoutes } from './route-plan';
 import { createDefaultUniverses } from './universes';
 
 const apply = (show: Show, edit: ShowEdit) => (edit.apply ? produce(show, edit.apply) : show);
@@ -49,6 +50,11 @@ describe('a search for devices', () => {
       { id: 'eth0', discoveryEnabled: true, outputEnabled: true },
     ]);
     expect(chooseFirstInterface(show, found.slice(0, 1)).apply).toBeUndefined();
+    // A route stays open whose cable is out at the moment.
+    const chosen = produce(show, ({ dmxUniverses: [first] }) => {
+      for (const route of first?.outputRoutes ?? []) route.networkInterface = 'eth7:10.0.0.1';
+    });
+    expect(planRoutes(apply(chosen, chooseFirstInterface(chosen, found)))[1]).toHaveLength(1);
   });
 });
 

@@ -4,6 +4,7 @@ import type { NetworkInterface, OutputDevice, StoredNetworkInterface } from '../
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { addRoute, createRouteForPort } from './edit-routes';
+import { interfaceName } from './routes';
 import { clampOutputUniverse } from './universes';
 
 /** Takes in the nodes that answered. The others stay, offline; what was set up by hand stays as it is. */
@@ -96,27 +97,43 @@ export function addDestination(show: Show, destination: Destination, now: string
 
 export type InterfaceSwitches = Partial<Pick<StoredNetworkInterface, 'discoveryEnabled' | 'outputEnabled'>>;
 
-export function switchInterface(
-  { id, displayName, name }: Pick<NetworkInterface, 'id' | 'displayName' | 'name'>,
-  change: InterfaceSwitches,
-): ShowEdit {
+type NamedInterface = Pick<NetworkInterface, 'id' | 'displayName' | 'name'>;
+
+export function switchInterface(entry: NamedInterface, change: InterfaceSwitches): ShowEdit {
   return {
-    undoLabel: `Switch ${displayName || name}`,
-    apply({ networkInterfaces }) {
-      const stored = networkInterfaces.find((entry) => entry.id === id);
-      if (stored) Object.assign(stored, change);
-      else {
-        const none = { discoveryEnabled: false, outputEnabled: false };
-        networkInterfaces.push({ id, name: displayName || name, ...none, ...change });
-      }
-    },
+    undoLabel: `Switch ${entry.displayName || entry.name}`,
+    apply: (draft) => setSwitches(draft, entry, change),
   };
 }
 
-/** A show that knows no interface begins with the first one that leads out of the computer. */
+function setSwitches(draft: Show, { id, displayName, name }: NamedInterface, change: InterfaceSwitches): void {
+  const stored = draft.networkInterfaces.find((entry) => entry.id === id);
+  if (stored) Object.assign(stored, change);
+  else {
+    const none = { discoveryEnabled: false, outputEnabled: false };
+    draft.networkInterfaces.push({ id, name: displayName || name, ...none, ...change });
+  }
+}
+
+/**
+ * A show that knows no interface begins with the first one that leads out of the computer. Those that its routes have
+ * chosen stay open beside it, also while their cable is out.
+ */
 export function chooseFirstInterface(show: Show, interfaces: readonly NetworkInterface[]): ShowEdit {
   if (show.networkInterfaces.length > 0) return {};
   const usable = interfaces.filter((entry) => entry.active && !entry.loopback);
   const first = usable.find((entry) => !entry.virtual) ?? usable[0];
-  return first ? switchInterface(first, { discoveryEnabled: true, outputEnabled: true }) : {};
+  if (!first) return {};
+  const routes = show.dmxUniverses.flatMap(({ outputRoutes }) => outputRoutes);
+  const chosen = new Set(routes.map(({ networkInterface }) => networkInterface).filter((id) => id.includes(':')));
+  return {
+    undoLabel: `Switch ${first.displayName || first.name}`,
+    apply(draft) {
+      setSwitches(draft, first, { discoveryEnabled: true, outputEnabled: true });
+      for (const id of chosen) {
+        const name = interfaceName(id);
+        setSwitches(draft, { id, name, displayName: name }, { outputEnabled: true });
+      }
+    },
+  };
 }

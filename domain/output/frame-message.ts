@@ -20,6 +20,8 @@ export type SentDmxFrame = Pick<DmxFrame, 'universe' | 'channels'>;
 export interface DmxSendError {
   routeId?: string;
   message: string;
+  /** The packets don't leave this computer, or not by the network that they are for. */
+  noNetwork?: boolean;
 }
 
 /** What became of frames on their way to their routes. */

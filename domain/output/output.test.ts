@@ -173,12 +173,18 @@ describe('routes', () => {
     ['device back', { ...toNode, state: 'offline-device' }, 'active'],
     ['device gone', { ...toNode, deviceId: 'dark' }, 'offline-device'],
     ['interface gone', { ...toNode, networkInterface: 'eth9' }, 'interface-unavailable'],
+    [
+      'interface gone, and another in the network',
+      { ...toNode, networkInterface: 'eth9', targetHost: '10.0.0.255' },
+      'active',
+    ],
     ['interface not for output', { ...toNode, networkInterface: 'eth1' }, 'interface-unavailable'],
     ['interface for output', { ...toNode, networkInterface: 'eth0' }, 'active'],
     ['cable out', { ...broadcast, protocol: 'usb', usbId: 'A1' }, 'usb-disconnected'],
   ])('%s', (_, route, state) => {
     const devices = [node, { ...node, id: 'dark', online: false }];
-    const interfaces = ['eth0', 'eth1'].map((id) => ({ id, active: true }));
+    const network = { broadcastAddress: '10.0.0.255', subnetMask: '255.255.255.0' };
+    const interfaces = ['eth0', 'eth1'].map((id) => ({ id, active: true, ...network }));
     const stored = [{ id: 'eth0', name: '', discoveryEnabled: false, outputEnabled: true }];
     expect(routeDisplayState(route, devices, stored, interfaces)).toBe(state);
   });

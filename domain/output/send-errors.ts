@@ -45,5 +45,5 @@ function notSent(universes: readonly number[]): string {
   const starts = universes.filter((universe, place) => universes[place - 1] !== universe - 1);
   const ends = universes.filter((universe, place) => universes[place + 1] !== universe + 1);
   const rows = starts.map((start, place) => (start === ends[place] ? start : `${start}–${ends[place]}`));
-  return rows.length > 4 ? `${universes.length} universes aren't sent` : `Universes ${rows.join(', ')} aren't sent`;
+  return rows.length > 8 ? `${universes.length} universes aren't sent` : `Universes ${rows.join(', ')} aren't sent`;
 }

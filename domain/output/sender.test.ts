@@ -128,17 +128,18 @@ it('says what was sent and what went wrong', () => {
 it.each([
   [[1], "Universe 1 isn't sent"],
   [[1, 2, 3, 7], "Universes 1–3, 7 aren't sent"],
-  [[1, 3, 5, 7, 9], "5 universes aren't sent"],
-  [[1, 2, 3, 4, 5, 6, 7, 8, 9], 'Nothing is sent'],
+  [[1, 3, 5, 7, 9, 11, 13, 15], "Universes 1, 3, 5, 7, 9, 11, 13, 15 aren't sent"],
+  [[1, 3, 5, 7, 9, 11, 13, 15, 17], "9 universes aren't sent"],
+  [Array.from({ length: 18 }, (_, index) => index + 1), 'Nothing is sent'],
 ])('names the universes %j when their cable is out', (dark, words) => {
   const [route] = routes[1] as [OutputRoute];
   const plan: Record<string, OutputRoute[]> = {};
-  for (let n = 1; n <= 9; n++) plan[n] = [{ ...route, id: `route ${n}` }];
+  for (let n = 1; n <= 18; n++) plan[n] = [{ ...route, id: `route ${n}` }];
   // A second way for its light keeps a universe out of it, and one that is switched off does not.
   plan[8]?.push({ ...route, id: 'spare' });
   plan[1]?.push({ ...route, enabled: false });
   const message = explainSendError('send ENETUNREACH 239.255.0.1:5568');
-  const errors = [...dark.map((n) => `route ${n}`), dark.length === 9 ? 'spare' : 'route 8'];
+  const errors = [...dark.map((n) => `route ${n}`), dark.length === 18 ? 'spare' : 'route 8'];
   const result = { ...allSent, errors: errors.map((routeId) => ({ routeId, message })) };
   expect(sendStatus(result, plan)).toContain(`error(s): ${words}: No network. Is the cable in?`);
 });

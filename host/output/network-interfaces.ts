@@ -1,4 +1,5 @@
 import { type NetworkInterfaceInfo, networkInterfaces } from 'node:os';
+import { networkBroadcast } from '../../domain/output/networks';
 import type { NetworkInterface } from '../../domain/records/output';
 
 type SystemInterfaces = ReturnType<typeof networkInterfaces>;
@@ -20,7 +21,7 @@ function describe(name: string, { address, netmask, mac, internal }: NetworkInte
     address,
     ipAddress: address,
     subnetMask: netmask,
-    broadcastAddress: broadcastAddress(address, netmask),
+    broadcastAddress: networkBroadcast(address, netmask),
     macAddress: mac,
     status,
     active,
@@ -28,15 +29,6 @@ function describe(name: string, { address, netmask, mac, internal }: NetworkInte
     virtual: status === 'virtual',
     canBroadcast: active,
   };
-}
-
-/** The address of everybody in the same network; empty when it can't be told. */
-export function broadcastAddress(address: string, netmask: string): string {
-  const [own, mask] = [address, netmask].map((text) => text.split('.').map(Number));
-  const isReadable = [own, mask].every(
-    (parts) => parts?.length === 4 && parts.every((part) => part >= 0 && part < 256),
-  );
-  return isReadable ? (own ?? []).map((part, index) => part | (~(mask?.[index] ?? 0) & 0xff)).join('.') : '';
 }
 
 const VIRTUAL = /vpn|utun|tun|tap|vmnet|virtual/;

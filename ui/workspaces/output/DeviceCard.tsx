@@ -7,7 +7,14 @@ import { pressItem } from '../../commands/modes/items';
 import { classes, Dot, Icon } from '../../shared';
 import { useSource } from './hand';
 
-export function DeviceCard({ device, isMarked }: { device: OutputDevice; isMarked: boolean }) {
+interface DeviceCardProps {
+  device: OutputDevice;
+  /** No network leads there now. */
+  isCutOff: boolean;
+  isMarked: boolean;
+}
+
+export function DeviceCard({ device, isCutOff, isMarked }: DeviceCardProps) {
   const app = useApp();
   const mode = useSlice(app.modes, ({ globalMode }) => globalMode);
   const isFree = mode === 'none';
@@ -36,8 +43,8 @@ export function DeviceCard({ device, isMarked }: { device: OutputDevice; isMarke
           {[type.toUpperCase(), connection, manual && connection !== 'manual' && 'manual'].filter(Boolean).join(' · ')}
         </span>
         <span className="caption with-dot">
-          <Dot state={online ? 'live' : 'off'} />
-          {`${ipAddress || usbId || 'Multicast / local'} · ${online ? 'online' : 'offline'}`}
+          <Dot state={isCutOff ? 'error' : online ? 'live' : 'off'} />
+          {`${ipAddress || usbId || 'Multicast / local'} · ${isCutOff ? 'no network' : online ? 'online' : 'offline'}`}
         </span>
       </div>
       {hasPortList(device) && (

@@ -1,5 +1,5 @@
 import { Plus, Radar, Usb } from 'lucide-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { RouteProtocol } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -19,6 +19,7 @@ const filters = [
 export function OutputDevices() {
   const app = useApp();
   const devices = useSlice(app.show, ({ show }) => show.outputDevices);
+  const cutOff = useCutOffDevices();
   const marks = useModeMarks('output-device');
   const [filter, setFilter] = useState<RouteProtocol | 'all'>('all');
   const [showsOffline, setShowsOffline] = useState(true);
@@ -45,7 +46,12 @@ export function OutputDevices() {
       <DeviceStatus />
       <ul className="output-list">
         {shown.map((device) => (
-          <DeviceCard key={device.id} device={device} isMarked={marks(device.id).deleteMarked === true} />
+          <DeviceCard
+            key={device.id}
+            device={device}
+            isCutOff={cutOff.has(device.id)}
+            isMarked={marks(device.id).deleteMarked === true}
+          />
         ))}
       </ul>
       {shown.length === 0 && (
@@ -54,6 +60,18 @@ export function OutputDevices() {
       {isAdding && <AddDestinationDialog onClose={() => setAdding(false)} />}
     </section>
   );
+}
+
+/** Those whose light doesn't leave this computer. */
+function useCutOffDevices(): ReadonlySet<string | undefined> {
+  const app = useApp();
+  const universes = useSlice(app.show, ({ show }) => show.dmxUniverses);
+  const errors = useSlice(app.output, ({ sendErrors }) => sendErrors);
+  return useMemo(() => {
+    const cutOff = new Set(errors.flatMap(({ routeId, noNetwork }) => (noNetwork ? routeId : [])));
+    const routes = cutOff.size > 0 ? universes.flatMap(({ outputRoutes }) => outputRoutes) : [];
+    return new Set(routes.flatMap(({ id, deviceId }) => (cutOff.has(id) ? deviceId : [])));
+  }, [universes, errors]);
 }
 
 function DeviceStatus() {

@@ -1,4 +1,5 @@
 import { GripVertical, SquarePen, X } from 'lucide-react';
+import type { DmxSendError } from '../../../domain/output/frame-message';
 import {
   findInterface,
   findRouteDevice,
@@ -23,7 +24,7 @@ export interface Outputs {
   stored: readonly StoredNetworkInterface[];
   interfaces: readonly NetworkInterface[];
   /** Why a route does not get its light, by its id. */
-  troubles: ReadonlyMap<string | undefined, string>;
+  troubles: ReadonlyMap<string | undefined, DmxSendError>;
 }
 
 interface RouteChipProps {
@@ -37,8 +38,11 @@ export function RouteChip({ universe, route, outputs, onEdit }: RouteChipProps) 
   const app = useApp();
   const { id, protocol } = route;
   const label = routeLabel(route, outputs.devices);
-  const state = routeDisplayState(route, outputs.devices, outputs.stored, outputs.interfaces);
-  const trouble = outputs.troubles.get(id) ?? closedDoor(route, state, outputs.interfaces);
+  const found = outputs.troubles.get(id);
+  const state = found?.noNetwork
+    ? 'interface-unavailable'
+    : routeDisplayState(route, outputs.devices, outputs.stored, outputs.interfaces);
+  const trouble = found?.message ?? closedDoor(route, state, outputs.interfaces);
   const source = useSource({ kind: 'route', sourceUniverse: universe, routeId: id }, label);
   return (
     <li className={classes('output-route', state)} {...source.dragged}>

@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import type { DmxSendError } from '../../../domain/output/frame-message';
 import { findRouteConflicts } from '../../../domain/output/route-conflicts';
 import { planRoutes } from '../../../domain/output/route-plan';
 import { countPatchedIn } from '../../../domain/patch/edit-universes';
@@ -135,9 +136,9 @@ function useOutputs(): Outputs {
   return useMemo(() => {
     const plan = planRoutes({ dmxUniverses: universes, networkInterfaces: stored, outputDevices: devices });
     const conflicts = findRouteConflicts(plan).flatMap(({ routeIds, message }) =>
-      routeIds.map((routeId) => ({ routeId, message })),
+      routeIds.map((routeId): DmxSendError => ({ routeId, message })),
     );
-    const troubles = new Map([...conflicts, ...errors].map(({ routeId, message }) => [routeId, message]));
+    const troubles = new Map([...conflicts, ...errors].map((trouble) => [trouble.routeId, trouble]));
     return { devices, stored, interfaces, troubles };
   }, [universes, devices, stored, interfaces, errors]);
 }

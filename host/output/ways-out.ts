@@ -1,0 +1,101 @@
+import { findNetwork } from '../../domain/output/networks';
+import { findInterface, interfaceName } from '../../domain/output/routes';
+import { isArtnetBroadcast } from '../../domain/output/universes';
+import type { NetworkInterface } from '../../domain/records/output';
+import type { Clock } from '../clock';
+import type { listNetworkInterfaces } from './network-interfaces';
+
+const LOOK_EVERY = 1000;
+/** While something is missing: light goes on as soon as its cable is back. */
+const LOOK_AGAIN = 200;
+
+/** Packets that stay on this computer, or get lost because the network of their destination is gone. */
+export class NoNetworkError extends Error {}
+
+interface Obstacle {
+  error: NoNetworkError;
+  /** Another way may lead there, as it does to any address behind a router. */
+  mayArrive: boolean;
+}
+
+/**
+ * Through which networks this computer can be left now. The system doesn't say: it takes packets for an interface whose
+ * cable is out, and once that has lost its address too, it hands them to the router of another one.
+ */
+export class WaysOut {
+  private present: readonly NetworkInterface[] = [];
+  private lookAt = 0;
+  /** In whose network each destination lies, or lay when it could last be reached: of those used since the last look. */
+  private homes = new Map<string, NetworkInterface | undefined>();
+  private homesBefore = this.homes;
+  /** From where the system sends what is for everybody. */
+  private addressForAll = '';
+
+  constructor(
+    private readonly listInterfaces: typeof listNetworkInterfaces,
+    private readonly findOwnAddress: () => Promise<string>,
+    private readonly clock: Clock,
+  ) {}
+
+  /** To be called before each frame. */
+  look(): void {
+    const now = this.clock.now();
+    if (now < this.lookAt) return;
+    this.lookAt = now + LOOK_EVERY;
+    this.present = this.listInterfaces();
+    this.homesBefore = this.homes;
+    this.homes = new Map();
+    const remember = (address: string) => {
+      this.addressForAll = address;
+    };
+    this.findOwnAddress().then(remember, () => remember(''));
+  }
+
+  /**
+   * The system sends what is for everybody to the network that leads to the internet, and the lamps hang on another one.
+   * Nothing where the operator leaves the choice to the system. Light for a network that is gone must not leave through
+   * another one.
+   */
+  ownAddress(chosen: string | undefined): string | undefined {
+    if (!isChosen(chosen)) return undefined;
+    const found = findInterface(chosen, this.present);
+    if (!found) throw this.missing(`${interfaceName(chosen)} is not connected`);
+    return found.address;
+  }
+
+  /** What keeps packets from a single address or from everybody in one network. */
+  obstacle(address: string, chosen: string | undefined): Obstacle | undefined {
+    const home = this.homeOf(address);
+    if (home && this.present.includes(home)) return undefined;
+    const id = isChosen(chosen) ? chosen : home?.id;
+    const isGone = id !== undefined && !findInterface(id, this.present);
+    const isForMany = isArtnetBroadcast(address);
+    if (!home && !isGone && !isForMany) return undefined;
+    return {
+      error: this.missing(isGone ? `${interfaceName(id)} is not connected` : `send ENETDOWN ${address}`),
+      mayArrive: !isForMany || (!home && !isGone),
+    };
+  }
+
+  /** Whether what is for everybody stays here. The interface keeps its address then, but is no longer listed. */
+  isCableOut(): boolean {
+    const own = this.addressForAll;
+    return own !== '' && own !== '0.0.0.0' && !this.present.some(({ address }) => address === own);
+  }
+
+  private homeOf(address: string): NetworkInterface | undefined {
+    let home = this.homes.get(address);
+    if (!home && !this.homes.has(address)) {
+      home = findNetwork(address, this.present) ?? this.homesBefore.get(address);
+      this.homes.set(address, home);
+    }
+    return home;
+  }
+
+  private missing(message: string): NoNetworkError {
+    this.lookAt = Math.min(this.lookAt, this.clock.now() + LOOK_AGAIN);
+    return new NoNetworkError(message);
+  }
+}
+
+const isChosen = (id: string | undefined): id is string => id?.includes(':') === true;
