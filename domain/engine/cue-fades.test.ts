@@ -356,7 +356,7 @@ describe('cue-list fades', () => {
   it.each([[[60, 20, 0]], [[0]]])('goes back to where it was with a fade-to-fader playback, by way of %j', (levels) => {
     const desk = listDesk([{ pan: 90, gobo: 40 }], {}, { faderMode: 'fade-to-fader' });
     desk.fader('pb', 0);
-    desk.programmer = programmer({ f1: { pan: 20 } });
+    desk.programmer = programmer({ f1: { pan: 20, gobo: 70 } });
     desk.after(0.1);
     desk.programmer = programmer();
     desk.goTo('list', 0);
@@ -368,7 +368,7 @@ describe('cue-list fades', () => {
       desk.after(0.1);
     }
     const rest = desk.after(0.1);
-    expect([rest.value('f1', 'pan'), rest.value('f1', 'gobo')]).toEqual([20, 40]);
+    expect([rest.value('f1', 'pan'), rest.value('f1', 'gobo')]).toEqual([20, 70]);
   });
 
   it('stays where it is when a release takes no time', () => {

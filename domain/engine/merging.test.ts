@@ -149,6 +149,31 @@ describe('merging', () => {
   );
 
   it.each([
+    ['the first', ['pb0', 'pb1'], [70, 70, 70, 20]],
+    ['the last', ['pb1', 'pb0'], [70, 40, 40, 20]],
+  ])('leaves the gobo of lit lamps as it was before two fade-to-fader playbacks: %s goes first', (_, order, gobos) => {
+    const more = { level: 0, faderMode: 'fade-to-fader' };
+    const desk = twoPlaybacks({ dimmer: 100, gobo: 40, tilt: 80 }, { dimmer: 100, gobo: 70, tilt: 10 }, more, more);
+    desk.change({ fixtures: [fixture('f1', 'spot', 1)] });
+    const read = (key: string) => desk.after(0.1).value('f1', key);
+    desk.programmer = programmer({ f1: { dimmer: 60, gobo: 20, tilt: 30 } });
+    read('gobo');
+    desk.programmer = programmer({ f1: { dimmer: 60 } });
+    read('gobo');
+    desk.fader('pb0', 100);
+    read('gobo');
+    desk.levels = { ...desk.levels, pb1: { fader: 0, flash: 100 } };
+    read('gobo');
+    const seen = order.flatMap((id) =>
+      [1, 0].map((level) => {
+        desk.fader(id, level);
+        return read('gobo');
+      }),
+    );
+    expect([...seen, read('tilt')]).toEqual([...gobos, 30]);
+  });
+
+  it.each([
     ['normal', { dimmer: 100 }, [20, 70, 80], [20, 70, 80]],
     ['fade-to-fader', { dimmer: 100, red: 100, green: 0, pan: 40 }, [28, 63, 76], [60, 35, 60]],
   ] as const)('lights lamps as a marked cue has got them ready: %s', (faderMode, look, low, half) => {

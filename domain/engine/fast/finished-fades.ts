@@ -32,8 +32,9 @@ export function goalsOf(
         const below = goals[at] as number;
         const captured = fadeFrom ? (fadeFrom[at] as number) : Number.NaN;
         const start = !Number.isNaN(below) ? below : Number.isNaN(captured) ? (home[at] as number) : captured;
-        // A wheel does not fade, nor does what came out of the dark: they stay until something else moves them.
-        if (!((flags[at] as number) & wheel) && start !== unseen) goals[at] = start + (goal - start) * level;
+        const share = (flags[at] as number) & wheel ? Math.ceil(level) : level;
+        // What came out of the dark has no way back: it stays until something else moves it.
+        if (start !== unseen) goals[at] = start + (goal - start) * share;
         else if (level > 0) goals[at] = goal;
       }
     }

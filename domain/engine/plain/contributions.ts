@@ -396,8 +396,8 @@ export function fadeGoals(show: Show, { layers, fadedOut }: GatheredLayers<Value
     let goal = value;
     if (faderMode === 'fade-to-fader') {
       const start = goals[target.id]?.[key] ?? fadeStart(layer, target, key) ?? attribute.homeValue;
-      // A wheel does not fade, nor does what came out of the dark: they stay until something else moves them.
-      if (!isWheel(attribute) && start !== unseen) goal = start + (value - start) * level;
+      // What came out of the dark has no way back: it stays until something else moves it.
+      if (start !== unseen) goal = start + (value - start) * (isWheel(attribute) ? Math.ceil(level) : level);
       else if (!(level > 0)) return;
     }
     setNestedValue(goals, target.id, key, goal);
