@@ -271,10 +271,10 @@ describe('generated palettes', () => {
     ],
     [
       'gobo wheel',
-      slotted('gobo', 'gobo', { Open: 0, Stars: 10, 'Stars shake': 20, 'Slow CW': 30 }),
+      slotted('gobo', 'gobo', { Dots: 0, Open: 5, Stars: 10, 'Stars shake': 20, 'Slow CW': 30 }),
       'gobo',
       {
-        Stars: 10,
+        ...{ 'No Gobo': 5, Dots: 0, Stars: 10 },
         'No Rotation': 0,
         'Slow Rotation': 30,
         'Medium Rotation': 20,
@@ -294,7 +294,7 @@ describe('generated palettes', () => {
       turningGobo(),
       'gobo',
       {
-        ...{ 'Gobo 1': 13, 'Gobo 2': 18 },
+        ...{ 'No Gobo': 0, 'Gobo 1': 13, 'Gobo 2': 18 },
         ...{ 'No Rotation': 0, 'Slow Rotation': 67, 'Medium Rotation': 83, 'Fast Rotation': 100 },
       },
     ],
@@ -321,7 +321,7 @@ describe('generated palettes', () => {
     const personalities = [turningGobo(), slotted('gobo', 'gobo', { Open: 0, Stars: 10, 'Slow CW': 30 })];
     const fixtures = personalities.map(({ id }) => testFixture(id, { personalityId: id }));
     const names = palettePresetsByFamily(testShow({ personalities }), 'gobo', fixtures).map(({ name }) => name);
-    expect(names.slice(0, 4)).toEqual(['Gobo 1', 'Gobo 2', 'Stars', 'No Rotation']);
+    expect(names.slice(0, 5)).toEqual(['No Gobo', 'Gobo 1', 'Gobo 2', 'Stars', 'No Rotation']);
   });
 });
 

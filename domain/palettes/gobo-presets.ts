@@ -2,6 +2,7 @@ import { clampNumber } from '../core/numbers';
 import { isPercentInChannelFunction } from '../fixtures/channel-functions';
 import { isWheel, plainGoboName } from '../fixtures/wheels';
 import type { ChannelFunction } from '../records/fixture-types';
+import { readOptics } from '../visualiser/lamp-optics';
 import { placesThatTurn, restsStill, rotationLabel, speedRange, stillLabel } from './gobo-turns';
 import { normalisePaletteName } from './names';
 import type { DescribedAttribute, PresetValue, Slot } from './presets';
@@ -13,14 +14,16 @@ const openLabel = /\b(open|clear|none)\b/i;
 const emptyLabel = /\b(reserved|unused|not used|no function)\b/i;
 const wheelOutLabel = /\b(off|none|open|clear|disabled)\b/i;
 
-/** The gobos of all wheels, then what moves them. */
+/** What takes the gobos of all wheels out, then the gobos, then what moves them. */
 export function goboPresets(gobos: readonly DescribedAttribute[]): PresetValue[] {
   const wheels = gobos.filter(isWheel);
+  const goboWheels = wheels.filter((wheel) => !isAnimationWheel(wheel));
   const others = gobos.filter((gobo) => !isWheel(gobo));
   // Where the gobo turns by itself, a wheel that turns as a whole takes it out of the light.
   const moving = others.length > 0 ? others : gobos;
   return [
-    ...wheels.filter((wheel) => !isAnimationWheel(wheel)).flatMap((wheel) => placePresets(wheel, gobos)),
+    ...goboWheels.map(openPreset),
+    ...goboWheels.flatMap((wheel) => placePresets(wheel, gobos)),
     ...moving.flatMap((gobo) => [...rotationPresets(gobo), ...shakePresets(gobo)]),
     ...wheels.filter(isAnimationWheel).flatMap(animationPresets),
   ];
@@ -46,6 +49,13 @@ const slotValue = (slots: readonly Slot[], label: RegExp) => slots.find((slot) =
 
 const highest = (slots: readonly Slot[], { max }: DescribedAttribute) =>
   slots.length > 0 ? Math.max(...slots.map(({ value }) => value)) : max;
+
+/** Lasers always have a pattern, and go back to their first. */
+function openPreset(wheel: DescribedAttribute): PresetValue {
+  const places = [wheel.homeValue, ...wheel.slots.map(({ value }) => value)];
+  const open = places.find((place) => readOptics([wheel], () => place).gobos.every(({ slot }) => !slot));
+  return preset('No Gobo', wheel, open ?? wheel.homeValue);
+}
 
 /** Where a wheel has a gobo in several places, it takes that in which the gobo can turn. */
 function placePresets(wheel: DescribedAttribute, gobos: readonly DescribedAttribute[]): PresetValue[] {
