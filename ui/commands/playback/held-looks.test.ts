@@ -1,15 +1,18 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
+import { mergeGeneratedPalette } from '../../../domain/palettes/generated-palettes';
 import { testAttribute, testPersonality } from '../../../domain/patch/test-records';
 import type { CueListStep } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
 import { cueValues, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
+import { updateShow } from '../../app/show-changes';
 import { settle } from '../../app/testing';
 import { clearProgrammer } from '../programmer/clear';
 import { createDesk, saidBy, setProgrammerValue } from '../programmer/test-desk';
 import { jumpCueList, onBackCueList, onGoCueList } from './cue-lists';
 import { beginFaderDrag, endFaderDrag, movePlaybackFader } from './faders';
+import { setPlaybackFlash } from './flashes';
 
 it('says once what stays in a lamp from a later cue or from the hand, after GO, Back and a jump', async () => {
   const looks: Record<string, number>[] = [{ blue: 100 }, { blue: 100, gobo: 60 }, { blue: 100, gobo: 0 }, {}];
@@ -113,6 +116,71 @@ it('says it again when a hand or a look on a fader has left something else, also
   clearProgrammer(app);
   await use(1);
   expect(await heard(onGoCueList)).toBe(`Cue list Go. ${noGobo(2)}. Its song waits for Play`);
+});
+
+it('names a gobo before heads that point elsewhere, and again after a cue has taken it out', async () => {
+  const app = createDesk((show) => {
+    show.personalities.push(testPersonality('head', 'dimmer gobo:gobo pan:position'));
+    for (const fixture of show.fixtures.slice(0, 2)) fixture.personalityId = 'head';
+    const light = { 1: { dimmer: 100 }, 2: { dimmer: 100 } };
+    const steps = [light, light, { ...light, 2: { dimmer: 100, gobo: 0 } }].map((values, index) =>
+      step(`${index + 1}`, testCue(cueValues(values), { number: index + 1 }), { trackingMode: 'block' }),
+    );
+    show.cueLists = [testList('list', steps, { loop: true })];
+    show.cues = [testCue(cueValues({ 1: { pan: 80 }, 2: { gobo: 60 } }), { id: 'look' })];
+    Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue', assignedId: 'look' });
+  });
+  const loop = new OutputLoop(app);
+  onTestFinished(() => loop.stop());
+  const look = app.show.getState().show.playbacks[0]?.id ?? '';
+  const go = async () => {
+    onGoCueList(app, 'list');
+    await settle();
+    app.clock.advance(600);
+    return saidBy(app);
+  };
+  const flash = async () => {
+    for (const level of [100, 0]) {
+      setPlaybackFlash(app, look, level, { fadeIn: 0, fadeOut: 0 });
+      await settle();
+    }
+  };
+  const noGobo = 'Cue list Go. No gobo in cue 2 for 2.Spot 2: the last one stays until you set another';
+  for (const _ of [1, 2]) {
+    await go();
+    await flash();
+    expect(await go()).toBe(noGobo);
+    await go();
+  }
+});
+
+it('says after Clear what stays in lit lamps, and how to take it out', async () => {
+  const app = createDesk((show) => {
+    show.personalities.push(testPersonality('head', 'dimmer gobo:gobo prism:prism pan:position'));
+    for (const fixture of show.fixtures.slice(0, 3)) fixture.personalityId = 'head';
+    const values = cueValues({ 1: { dimmer: 100 }, 2: { dimmer: 100 }, 3: { dimmer: 0 } });
+    show.cueLists = [testList('list', [step('1', testCue(values))])];
+  });
+  const loop = new OutputLoop(app);
+  onTestFinished(() => loop.stop());
+  onGoCueList(app, 'list');
+  await settle();
+  const clear = async (values: Record<string, number>) => {
+    for (const id of ['1', '2', '3'])
+      for (const [key, value] of Object.entries(values)) setProgrammerValue(app, id, key, value);
+    await settle();
+    clearProgrammer(app);
+    await settle();
+    app.clock.advance(600);
+    return saidBy(app).replace('Programmer values and effects cleared', '');
+  };
+  expect(await clear({ pan: 80 })).toBe('');
+  expect(await clear({ gobo: 60, prism: 80 })).toBe(
+    '. Gobo and prism stay in 1.Spot 1 and 1 more: Reset in the Attribute Editor takes them out',
+  );
+  expect(await clear({ gobo: 0 })).toBe('');
+  updateShow(app, (show) => void mergeGeneratedPalette(show, { type: 'gobo', name: 'No Gobo', values: {} }), 'Make');
+  expect(await clear({ gobo: 60 })).toBe('. Gobo stays in 1.Spot 1 and 1 more: the palette No Gobo takes it out');
 });
 
 it.each([

@@ -1,10 +1,14 @@
+import { capitalise } from '../../../domain/core/text';
 import { playbackCue, playbackLevel } from '../../../domain/engine/playbacks';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
 import { describeLook } from '../../../domain/playback/contents';
 import type { Cue } from '../../../domain/records/cues';
+import type { Fixture } from '../../../domain/records/patch';
+import type { ProgrammerValues } from '../../../domain/records/programmer';
+import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { findPlayback } from './levels';
-import { findMissingParts, listed } from './missing-parts';
+import { findLeftParts, findMissingParts, listed } from './missing-parts';
 import { tellOnce } from './say-once';
 
 /**
@@ -21,11 +25,9 @@ export function describeHeldLooks(
 ): string | undefined {
   for (const { parts, fixtures, left } of findMissingParts(app, cue, values, ({ source }) => source === 'LTP hold')) {
     const words = tellOnce(app, left, () => {
-      const [first, ...others] = fixtures.map(fixtureDisplayLabel);
-      const more = others.length > 0 ? ` and ${others.length} more` : '';
       const stays =
         parts.length > 1 ? 'the last ones stay until you set others' : 'the last one stays until you set another';
-      return `No ${listed(parts)} in ${name} for ${first}${more}: ${stays}`;
+      return `No ${listed(parts)} in ${name} for ${nameFirst(fixtures)}: ${stays}`;
     });
     if (words) return words;
   }
@@ -41,4 +43,33 @@ export function noteHeldLook(app: App, playbackId: string): boolean {
   const words = describeHeldLooks(app, cue, cue.values, describeLook(show, playback, cue));
   if (words) app.status.say(words);
   return words !== undefined;
+}
+
+/** Heads stay where a hand has left them, and that is no surprise. */
+const places = ['pan', 'tilt', 'zoom', 'iris'];
+
+/** What lit lamps keep of the values that a hand has let go of, as no look gives them anything else. */
+export function describeLeftByHand(app: App, values: ProgrammerValues): string | undefined {
+  const { fixtures: all, palettes } = app.show.getState().show;
+  const held = new Set(Object.keys(values).map(baseFixtureId));
+  const [found] = findLeftParts(
+    app,
+    all.filter(({ id }) => held.has(id)),
+    ({ source, fixtureId, attribute }) =>
+      source === 'LTP hold' && !places.includes(attribute) && values[fixtureId]?.[attribute] !== undefined,
+  );
+  if (!found) return undefined;
+  const { parts, fixtures, left } = found;
+  const hasPalette = `${parts}` === 'gobo' && palettes.some(({ type, name }) => type === 'gobo' && name === 'No Gobo');
+  const way = hasPalette ? 'the palette No Gobo' : 'Reset in the Attribute Editor';
+  const [stay, them] = parts.length > 1 ? ['stay', 'them'] : ['stays', 'it'];
+  const words = `${capitalise(listed(parts, 'and'))} ${stay} in ${nameFirst(fixtures)}: ${way} takes ${them} out`;
+  // The next GO need not say it again.
+  tellOnce(app, left, () => words);
+  return words;
+}
+
+function nameFirst(fixtures: readonly Fixture[]): string {
+  const [first, ...others] = fixtures.map(fixtureDisplayLabel);
+  return others.length > 0 ? `${first} and ${others.length} more` : `${first}`;
 }

@@ -12,13 +12,14 @@ import type { Attribute, AttributeGroup } from '../../../domain/records/fixture-
 import type { ChannelSource } from '../../../domain/records/light';
 import type { Fixture } from '../../../domain/records/patch';
 import { baseFixtureId, fixturePersonality } from '../../../domain/show/show-index';
-import { whatIsMissing } from '../../../domain/visualiser/display-colour';
+import { sentTo, whatIsMissing } from '../../../domain/visualiser/display-colour';
 import { computeFramingBlades } from '../../../domain/visualiser/framing-blades';
 import { type LampOptics, readOptics, type WheelState } from '../../../domain/visualiser/lamp-optics';
 import type { ReadPercent } from '../../../domain/visualiser/light-from-dmx';
 import type { App } from '../../app/app';
 import { latestOutput } from '../../app/output/latest-output';
 import { drivingSource } from '../programmer/driving-source';
+import { framesOf } from '../programmer/live-light';
 import { leftSince } from './left-values';
 
 /** Whether what drives an attribute of a lamp now has nothing to do with the look. */
@@ -37,8 +38,8 @@ interface MissingParts {
 }
 
 /**
- * What lamps of a cue show at this moment and `values` don't give them, if those light them. Lamps that lack the same are
- * together. What tracks in counts as missing where it differs from what is seen.
+ * What lamps of a cue show at this moment and `values` don't give them, if those light them. What tracks in counts as missing
+ * where it differs from what is seen.
  */
 export function findMissingParts(
   app: App,
@@ -47,7 +48,6 @@ export function findMissingParts(
   isForeign: IsForeign,
   tracksFrom: TracksFrom = () => undefined,
 ): MissingParts[] {
-  const found = new Map<string, MissingParts>();
   const own = new Set(Object.keys(cue.values).map(baseFixtureId));
   // The dimmer of many a moving head belongs to a cell.
   const lit = new Set(
@@ -55,22 +55,42 @@ export function findMissingParts(
       .filter((id) => (storedLevel(values, id) ?? 0) > 0)
       .map(baseFixtureId),
   );
-  for (const fixture of app.show.getState().show.fixtures) {
+  const fixtures = app.show.getState().show.fixtures.filter(({ id }) => own.has(id) && lit.has(id));
+  return groupAlike(fixtures, (fixture) => missingParts(app, fixture, values, isForeign, tracksFrom));
+}
+
+/** What those of the lamps that shine at this moment have in their light from something that is over. */
+export function findLeftParts(app: App, fixtures: readonly Fixture[], isLeft: IsForeign): MissingParts[] {
+  const { show } = app.show.getState();
+  const frames = framesOf({ engine: latestOutput(app) });
+  const shines = (fixture: Fixture) =>
+    whatIsMissing(fixturePersonality(show, fixture), sentTo(frames, fixture)) === undefined;
+  return groupAlike(fixtures, (fixture) => {
+    const parts = missingParts(app, fixture, {}, isLeft, () => undefined);
+    return parts.length > 0 && shines(fixture) ? parts : [];
+  });
+}
+
+/** Lamps that lack the same are together. What everybody sees comes before heads that point elsewhere. */
+function groupAlike(fixtures: readonly Fixture[], missingIn: (fixture: Fixture) => MissingPart[]): MissingParts[] {
+  const found = new Map<string, MissingParts & { rank: number }>();
+  for (const fixture of fixtures) {
     const { id } = fixture;
-    const all = own.has(id) && lit.has(id) ? missingParts(app, fixture, values, isForeign, tracksFrom) : [];
+    const all = missingIn(fixture);
     for (const isReplaced of [false, true]) {
       const missing = all.filter(({ cues }) => cues.length > 0 === isReplaced);
       if (missing.length === 0) continue;
       const parts = missing.map(({ part }) => part);
       const name = `${parts} ${isReplaced}`;
-      const alike = found.get(name) ?? { parts, fixtures: [], cues: new Set(), left: [] };
+      const rank = Math.min(...missing.map((each) => each.rank));
+      const alike = found.get(name) ?? { parts, fixtures: [], cues: new Set(), left: [], rank };
       alike.fixtures.push(fixture);
       for (const each of missing.flatMap(({ cues }) => cues)) alike.cues.add(each);
       alike.left.push(...missing.map(({ part, since }) => `${part} held in ${id} since ${since}`));
       found.set(name, alike);
     }
   }
-  return [...found.values()];
+  return [...found.values()].sort((a, b) => a.rank - b.rank);
 }
 
 export const listed = (parts: readonly string[], last = 'or') => parts.join(', ').replace(/, ([^,]*)$/, ` ${last} $1`);
@@ -79,6 +99,8 @@ interface MissingPart {
   part: string;
   since: number;
   cues: Cue[];
+  /** The lower, the more it is seen. */
+  rank: number;
 }
 
 interface Replacement {
@@ -150,7 +172,7 @@ function missingParts(
   }
   if (left.size === 0) return [];
 
-  const describe = (part: string, described: readonly Attribute[]): MissingPart => {
+  const describe = (part: string, described: readonly Attribute[]) => {
     const times = described.flatMap((attribute) => targets(attribute).map((id) => leftSince(app, id, attribute.key)));
     const cues = described.flatMap((attribute) => left.get(attribute) ?? []).map(({ cue }) => cue);
     return { part, since: Math.max(...times), cues };
@@ -195,10 +217,10 @@ function missingParts(
   // One that is still black has no colour to lose.
   const hasColour = whatIsMissing(personality, seen) !== 'colour';
   return [
-    ...(hasColour ? missing('colour', visible) : []),
-    ...missingInserts,
-    ...(isFramed(shown) || isFramed(played) ? missing('blade', blades) : []),
-    ...missing('beam width', widths),
-    ...missing('position', directions),
-  ];
+    hasColour ? missing('colour', visible) : [],
+    missingInserts,
+    isFramed(shown) || isFramed(played) ? missing('blade', blades) : [],
+    missing('beam width', widths),
+    missing('position', directions),
+  ].flatMap((parts, rank) => parts.map((each) => ({ ...each, rank })));
 }

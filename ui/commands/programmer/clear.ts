@@ -8,7 +8,9 @@ import type { App } from '../../app/app';
 import { cancelPixelMapFade, cancelProgrammerFade, updateProgrammer } from '../../app/programmer-changes';
 import { updateShow } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
+import { describeLeftByHand } from '../playback/held-looks';
 import { noteLeftValues } from '../playback/left-values';
+import { sayMore } from '../playback/say-more';
 import { selectFixtures } from './selection';
 
 const CLEAR = 'Clear programmer';
@@ -36,7 +38,8 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): vo
   cancelPixelMapFade(app);
   const selected = new Set(selectedFixturesInOrder(app.show.getState().show).map((fixture) => fixture.id));
   const goes = (targetId: string) => scope === 'all' || selected.has(baseFixtureId(targetId));
-  noteLeftValues(app, app.programmer.getState().live.values);
+  const held = app.programmer.getState().live.values;
+  noteLeftValues(app, held);
   updateProgrammer(
     app,
     ({ values }) => {
@@ -63,4 +66,5 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): vo
       ? 'Programmer values and effects cleared'
       : 'Selected fixtures cleared from programmer effects and values',
   );
+  sayMore(app, () => describeLeftByHand(app, held));
 }
