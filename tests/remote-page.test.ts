@@ -336,6 +336,7 @@ test('a finger keeps its lamps until it is lifted, whatever others choose meanwh
 
   // An iPhone says at each step that the colour is chosen.
   await choose(1);
+  await phone.shows(`1.${HOSTILE}`, '.summary');
   await phone.tap('.banks button', 'Colour');
   const pick = (colour: string) =>
     phone.evaluate(`(() => {
