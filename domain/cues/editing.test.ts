@@ -5,7 +5,9 @@ import { makeStep } from './test-lists';
 
 const edit = (step: CueListStep, fields: Partial<CueDraft> = {}) => {
   const draft = { ...draftCue(step), ...fields };
-  return findCueDraftProblem(draft)?.text ?? { ...step, ...editedStep(step, draft) };
+  return (
+    findCueDraftProblem(draft, { steps: [step, makeStep(2)] }, step.id)?.text ?? { ...step, ...editedStep(step, draft) }
+  );
 };
 
 test('a cue that is saved as it was opened stays as it is', () => {
@@ -62,6 +64,7 @@ test.each<[string, Partial<CueDraft>]>([
   ['Name cannot be empty', { name: ' ', number: Number.NaN }],
   ['Cue number must be a number', { number: Number.NaN, fadeOut: Number.NaN }],
   ['Cue number must be at most 999999', { number: 3e90 }],
+  ['Cue number 2 is already used by “Cue 2”. 1.1 is free', { number: 2 }],
   ['Fade out must be a number or blank', { fadeOut: Number.NaN }],
 ])('%s', (problem, fields) => {
   expect(edit(makeStep(1), fields)).toBe(problem);

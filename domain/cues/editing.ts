@@ -1,8 +1,9 @@
 // What the editor of a cue changes: how its step follows the others, its times, and all that it holds.
 
 import { clampTenths, highestItemNumber, isFiniteNumber } from '../core/numbers';
-import type { CueListStep } from '../records/cues';
+import type { CueList, CueListStep } from '../records/cues';
 import { delayInOf, fadeInOf, followTimeIn } from './cue-timing';
+import { cueNumberKey, findCueStep, suggestCueNumbers } from './numbers';
 import { contentsOfCue, type StoredContents, withContents } from './stored-contents';
 
 type StepField = 'trackingMode' | 'followMode' | 'followTime' | 'waitTime' | 'mark' | 'release';
@@ -55,13 +56,34 @@ export interface CueDraftProblem {
   text: string;
 }
 
-/** Why the draft can't be saved, in words for the operator. */
-export function findCueDraftProblem({ name, number = 0, fadeOut }: CueDraft): CueDraftProblem | undefined {
+/** Why a cue can't get this number, in words for the operator. It may keep its own, which a show can have twice. */
+export function findCueNumberProblem(
+  cueList: Pick<CueList, 'steps'>,
+  stepId: string,
+  number: number,
+): string | undefined {
+  const { steps } = cueList;
+  const index = steps.findIndex(({ id }) => id === stepId);
+  const own = steps[index]?.cue.number ?? number;
+  const other = findCueStep(cueList, number);
+  if (!other || cueNumberKey(own) === cueNumberKey(number)) return undefined;
+  const [free] = suggestCueNumbers(steps, number > own ? index + 1 : index, 1);
+  return `Cue number ${number} is already used by “${other.label || other.cue.name}”. ${free} is free`;
+}
+
+/** Why the draft of a step can't be saved, in words for the operator. */
+export function findCueDraftProblem(
+  { name, number = 0, fadeOut }: CueDraft,
+  cueList: Pick<CueList, 'steps'>,
+  stepId: string,
+): CueDraftProblem | undefined {
   if (!name.trim()) return { field: 'name', text: 'Name cannot be empty' };
   if (!Number.isFinite(number)) return { field: 'number', text: 'Cue number must be a number' };
   if (Math.abs(number) > highestItemNumber) {
     return { field: 'number', text: `Cue number must be at most ${highestItemNumber}` };
   }
+  const taken = findCueNumberProblem(cueList, stepId, number);
+  if (taken) return { field: 'number', text: taken };
   if (Number.isNaN(fadeOut)) return { field: 'fadeOut', text: 'Fade out must be a number or blank' };
   return undefined;
 }

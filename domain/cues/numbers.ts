@@ -1,6 +1,6 @@
 // Cue numbers may be fractions. They count as equal when they agree to six decimals.
 
-import type { CueListStep } from '../records/cues';
+import type { CueList, CueListStep } from '../records/cues';
 
 const grid = 1_000_000;
 
@@ -10,6 +10,10 @@ function roundCueNumber(number: number): number {
 
 export function cueNumberKey(number: number): string {
   return roundCueNumber(number).toFixed(6);
+}
+
+export function findCueStep({ steps }: Pick<CueList, 'steps'>, number: number): CueListStep | undefined {
+  return steps.find(({ cue }) => cueNumberKey(cue.number) === cueNumberKey(number));
 }
 
 /** The lowest whole number from 1 that is not used. */

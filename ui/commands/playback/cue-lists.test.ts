@@ -294,6 +294,22 @@ test('the clock of a list runs from where it stands, with the cue that it has re
   expect(cueListTimecodePosition(listOf(app) as CueList, app.clock.now())).toBe(2);
 });
 
+test('a cue gets no number that another one of its list has, and keeps one that was there twice', () => {
+  const app = createDesk();
+  const numbers = () => listOf(app)?.steps.map(({ cue }) => cue.number);
+  const edit = (place: number, fields: Partial<Cue>) => {
+    const step = listOf(app)?.steps[place] as CueListStep;
+    updateCueListStep(app, 'list', step.id, { cue: { ...step.cue, ...fields } });
+  };
+  edit(1, { number: 3 });
+  expect([saidBy(app), numbers()]).toEqual(['Cue number 3 is already used by “Cue 3”. 2.1 is free', [1, 2, 3]]);
+  edit(1, { number: 2.1 });
+  expect([saidBy(app), numbers()]).toEqual(['Cue 2 is now cue 2.1', [1, 2.1, 3]]);
+  editShow(app, ({ cueLists: [cueList] }) => Object.assign(cueList?.steps[1]?.cue ?? {}, { number: 3 }));
+  edit(2, { fadeOut: 4 });
+  expect(listOf(app)?.steps[2]?.cue).toMatchObject({ number: 3, fadeOut: 4 });
+});
+
 test('saving a cue is one step back, and its record stands in both places', () => {
   const app = createDesk();
   const step = listOf(app)?.steps[0] as CueListStep;

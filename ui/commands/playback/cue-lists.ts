@@ -6,6 +6,7 @@ import {
   stepTimecodeStart,
 } from '../../../domain/cues/clock';
 import { activeCueListState, currentStepIndex } from '../../../domain/cues/cue-timing';
+import { findCueNumberProblem } from '../../../domain/cues/editing';
 import { returnToTimecode, runsPast } from '../../../domain/cues/external-timecode';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
 import {
@@ -371,10 +372,20 @@ export const DELAY_HINT = "Lights that go out can have a Delay out of their own,
 
 export function updateCueListStep(app: App, cueListId: string, stepId: string, fields: Partial<CueListStep>): void {
   const { show: before } = app.show.getState();
+  const list = findCueList(app, cueListId);
   const number = findStep(app, cueListId, stepId)?.cue.number;
+  const problem = list && fields.cue && findCueNumberProblem(list, stepId, fields.cue.number);
+  if (problem) {
+    app.status.say(problem);
+    return;
+  }
   updateCueListSteps(app, cueListId, [{ stepId, fields }], `Edit cue ${number}`);
   const cueList = findCueList(app, cueListId);
   const step = findStep(app, cueListId, stepId);
-  const said = cueList && step && describeSetting(app, before, cueList, step, fields);
+  if (!cueList || !step) return;
+  const isRenumbered = step.cue.number !== number;
+  const said = isRenumbered
+    ? `Cue ${number} is now cue ${step.cue.number}`
+    : describeSetting(app, before, cueList, step, fields);
   if (said) app.status.say(said);
 }

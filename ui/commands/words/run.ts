@@ -1,4 +1,5 @@
 import { labelFromId } from '../../../domain/core/text';
+import { findCueStep } from '../../../domain/cues/numbers';
 import { playbackPageHandles } from '../../../domain/playback/handles';
 import { type CommandLineCommand, meantRange, parseCommandLine } from '../../../domain/words/command-line';
 import { parseTargets } from '../../../domain/words/lighting-phrase';
@@ -11,7 +12,7 @@ import {
   releaseCueList,
   setCueListNextCue,
 } from '../playback/cue-lists';
-import { findCueStep, recordCueByNumber } from '../playback/cue-steps';
+import { recordCueByNumber } from '../playback/cue-steps';
 import { movePlaybackFader } from '../playback/faders';
 import { releasePlayback } from '../playback/release';
 import { findShownList } from '../playback/shown-list';

@@ -38,7 +38,7 @@ function Editor({ cueList, step }: { cueList: CueList; step: CueListStep }) {
   const close = () => app.dialogs.setState({ cueStepEditor: null });
   const save = (event: FormEvent) => {
     event.preventDefault();
-    const found = findCueDraftProblem(draft);
+    const found = findCueDraftProblem(draft, cueList, step.id);
     setProblem(found);
     if (found) return;
     saveCueDraft(app, cueList.id, step.id, draft);
