@@ -126,6 +126,7 @@ function highlightTools(isOn: boolean): Child {
     key('Highlight', { type: 'attribute.highlight.toggle' }, { class: { latch: true }, 'aria-pressed': isOn }),
     key('Previous Fixture', { type: 'attribute.highlight.previous' }, { disabled: !isOn }),
     key('Next Fixture', { type: 'attribute.highlight.next' }, { disabled: !isOn }),
+    !isOn && h('p.caption', 'Previous and Next need Highlight.'),
   );
 }
 
@@ -199,7 +200,7 @@ function positionCard({ show }: View, changed: readonly RemoteFixture[]): Child 
       h(
         'p.caption',
         heads.size > 1
-          ? `All move together. Centre is for ${first}: the others keep their distance.`
+          ? `All move together, and one at its end waits. Centre is for ${first}: the others keep their distance.`
           : `Centre is for ${first}.`,
       ),
   );

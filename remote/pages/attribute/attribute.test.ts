@@ -212,7 +212,7 @@ describe('the pad', () => {
 
   it.each([
     ['a touch does nothing', '92,91', ''],
-    ['a finger takes the lamps along from where they point', '80,90 70,95 0,95', '0.10 0.55, 0.00 0.55'],
+    ['a finger takes the lamps along, also beyond the end of the first', '80,90 70,95 0,95', '0.10 0.55, -0.60 0.55'],
     ['one that goes up at once does so, too', '90,80 90,50', '0.20 0.20'],
   ])('%s', (_, path, expected) => {
     touch('down', 90, 90, 1, 0);
@@ -281,7 +281,7 @@ test('says for which of several lamps Centre is', () => {
     );
     return textsOf(page, 'p').join(' ');
   };
-  expect(said(1, 9, 7)).toContain('All move together. Centre is for 9: the others keep their distance.');
+  expect(said(1, 9, 7)).toContain('Centre is for 9: the others keep their distance.');
   expect(said(1, 7)).toMatch(/Centre is for 7\.$/);
   expect(said(7)).not.toContain('Centre');
 });

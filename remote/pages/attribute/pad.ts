@@ -75,10 +75,11 @@ export function servePad(page: Document, desk: Desk, screen: Screen): void {
     const { pad, lamps, from } = drag;
     if (from) {
       const { width, height } = pad.getBoundingClientRect();
-      const pan = clampNumber(from.pan + (x - drag.x) / (width - RING), 0, 1);
-      const tilt = clampNumber(from.tilt + (y - drag.y) / (height - RING), 0, 1);
+      const aim = { pan: from.pan + (x - drag.x) / (width - RING), tilt: from.tilt + (y - drag.y) / (height - RING) };
+      // The ring is for the first lamp. Where that one meets its end, the others go on.
+      const [pan, tilt] = [clampNumber(aim.pan, 0, 1), clampNumber(aim.tilt, 0, 1)];
       last = { pan, tilt, lamps, until: performance.now() + ANSWER_TIME };
-      send({ pan, tilt }, lamps);
+      send(aim, lamps);
       // The desk tells no more where they point.
       if (desk.isOvertaken()) ringOf(pad).cssText = `--pan: ${pan * 100}; --tilt: ${tilt * 100}`;
     } else if (Math.hypot(x - drag.x, y - drag.y) >= SLIP) drag = setOff(drag, x, y);

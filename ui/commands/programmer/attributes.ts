@@ -69,7 +69,6 @@ export const whenTyped: MoveOptions = { isTyped: true };
 
 export const spreadHint = (name: string) =>
   `${name}: all move by the same amount. The same value typed again is for all of them.`;
-const HELD_HINT = 'One of them is at its end and holds the others. Type the level instead.';
 
 /** Moves an attribute of all edited fixtures by the same amount, until the first one has the value. */
 export function moveAttribute(app: App, key: string, value: number, options?: MoveOptions): void {
@@ -86,21 +85,17 @@ interface AttributeChange {
 /** Moves attributes, or gives them one value, in a single step. */
 export function changeAttributes(app: App, changes: readonly AttributeChange[], options?: MoveOptions): void {
   const present = presentOf(app);
-  let isHeld = false;
   const levels = changes.flatMap(({ key, value, isExact }) => {
     const targets = editedTargets(app, key);
     // Whoever types what the first one has already means the others.
     const isMeantForAll = options?.isTyped && summariseAttribute(present, targets).value === value;
     if (isExact || isMeantForAll) return levelAttributeValues(targets, value);
     if (options?.isTyped) return enterAttributeValues(present, [{ targets, value }]);
-    const moved = moveTogether(app, key, targets, value);
-    isHeld ||= moved.length > 1 && Math.abs((moved[0]?.value ?? value) - value) > 1e-9;
-    return moved;
+    return moveTogether(app, key, targets, value);
   });
   setEdited(app, levels, options);
   const apart = options?.isTyped && changes.find(({ key }) => areApart(app, key));
-  if (isHeld) app.status.say(HELD_HINT);
-  else if (apart) app.status.say(spreadHint(attributeLabel(present.show.personalities, apart.key)));
+  if (apart) app.status.say(spreadHint(attributeLabel(present.show.personalities, apart.key)));
 }
 
 const areApart = (app: App, key: string) => summariseAttribute(presentOf(app), editedTargets(app, key)).isMixed;

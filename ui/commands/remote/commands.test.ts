@@ -79,6 +79,26 @@ describe('attributes', () => {
     expect(programmed(app)).toMatchObject({ '1 pan': 75, '2 pan': 35 });
   });
 
+  it('moves lamps on the pad beyond the end at which the first one waits, also after a rest', () => {
+    select(app, '1', '2');
+    setProgrammerValue(app, '1', 'pan', 5);
+    setProgrammerValue(app, '2', 'pan', 60);
+    const drag = (pan: number, goesOn = true, from = 0.05) => {
+      handleMavrinCommand(app, { type: 'position.set', pan, from: { pan: from }, goesOn }, 'a');
+      return [programmed(app)['1 pan'], programmed(app)['2 pan']].map((value) => Math.round(value ?? 0));
+    };
+    expect([drag(0, false), drag(-0.2), drag(0.05)].join(' ')).toBe('0,55 0,35 5,60');
+    drag(-0.2);
+    app.clock.advance(1000);
+    expect([drag(-0.3), drag(0.05), drag(-0.1)].join(' ')).toBe('0,25 5,60 0,45');
+    // The next finger goes on from where the lamps are.
+    expect([drag(-0.1, false, 0), drag(0.1)].join(' ')).toBe('0,35 10,55');
+    // So does one whose lamps somebody else has moved.
+    drag(-0.2);
+    setProgrammerValue(app, '1', 'pan', 40);
+    expect(drag(-0.1)).toEqual([50, 35]);
+  });
+
   it('adds up what two phones do with one lamp, and lets none of them leap', () => {
     select(app, '1');
     setProgrammerValue(app, '1', 'dimmer', 50);

@@ -18,8 +18,8 @@ export interface Finger {
 export interface Stroke {
   /** What undo takes back of it. */
   stepId?: string;
-  /** By attribute: where it has led the first lamp, and how far that is from where the finger is. */
-  led: Map<string, { to: number; apart: number }>;
+  /** By attribute: where the finger is, where it has led the first lamp, and how far from itself it wanted that. */
+  led: Map<string, { finger: number; to: number; apart: number }>;
 }
 
 const strokes = perApp(() => new Map<string, Stroke>());
@@ -35,7 +35,8 @@ export function strokeOf(app: App, { phone = '', goesOn }: Finger): Stroke | und
 export function distanceTo(present: number, key: string, { led }: Stroke, from: unknown): number {
   if (!isFiniteNumber(from)) return 0;
   const last = led.get(key);
-  return last ? last.apart + present - last.to : present - levelOf(from);
+  if (!last) return present - levelOf(from);
+  return present === last.to ? last.apart : present - last.finger;
 }
 
 /** All that a finger does is one step to undo, unless the desk has made another one meanwhile. */

@@ -65,7 +65,7 @@ export function setRemoteAttributeValue(
     return;
   }
   const targets = attributeTargets(app.show.getState().show, remoteTargetFixtures(app, fixtureIds), attribute);
-  move(app, [{ key: attribute, targets, to: fraction, from: finger.from }], finger);
+  move(app, [{ key: attribute, targets, to: levelOf(fraction), from: finger.from }], finger);
 }
 
 /** Presses a key that the first of them has for that value. */
@@ -81,8 +81,9 @@ export function moveRemotePosition(app: App, fixtureIds: unknown, position: Fiel
   const fixtures = remoteTargetFixtures(app, fixtureIds);
   const from = asObject(finger.from);
   const moves = ['pan', 'tilt'].flatMap((key) => {
-    if (!isFiniteNumber(position[key])) return [];
-    return [{ key, targets: attributeTargets(show, fixtures, key), to: position[key], from: from[key] }];
+    const fraction = position[key];
+    if (!isFiniteNumber(fraction)) return [];
+    return [{ key, targets: attributeTargets(show, fixtures, key), to: fraction * 100, from: from[key] }];
   });
   move(app, moves, finger);
 }
@@ -90,8 +91,9 @@ export function moveRemotePosition(app: App, fixtureIds: unknown, position: Fiel
 interface Move {
   key: string;
   targets: AttributeTargets[];
-  /** Fractions. */
-  to: unknown;
+  /** A finger on the pad goes on beyond the end of the first lamp, for the others. */
+  to: number;
+  /** A fraction. */
   from: unknown;
 }
 
@@ -101,8 +103,9 @@ function move(app: App, moves: readonly Move[], finger: Finger): void {
   const changes = moves.flatMap(({ key, targets, to, from }) => {
     const [present] = attributeLevels(before, targets.slice(0, 1));
     const apart = stroke && present !== undefined ? distanceTo(present, key, stroke, from) : 0;
-    const moved = moveTogether(app, key, targets, levelOf(to) + apart);
-    if (moved[0]) stroke?.led.set(key, { to: moved[0].value, apart });
+    const last = stroke?.led.get(key);
+    const moved = moveTogether(app, key, targets, to + apart, last && last.finger + apart);
+    if (moved[0]) stroke?.led.set(key, { finger: to, to: moved[0].value, apart });
     return moved;
   });
   if (changes.length === 0) return;
