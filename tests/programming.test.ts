@@ -185,11 +185,17 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await drawAcross(page, '[data-slot="6"]', control('fixture:2:select'));
   await selected('2,3,4');
 
-  // Offices number by truss. The slots before the first lamp would fill the panel.
-  const hung = threeHeads();
-  hung.fixtures = hung.fixtures.slice(1).map((fixture) => ({ ...fixture, fixtureNumber: fixture.fixtureNumber + 100 }));
-  await openShow(page, hung);
-  await page.until(`document.querySelector('${control('fixture:102:select')}')`);
+  // Offices number by truss. The slots before the first lamp would fill the panel, which stands there already when the
+  // second show comes.
+  for (const more of [100, 300]) {
+    const hung = threeHeads();
+    hung.fixtures = hung.fixtures.slice(1);
+    for (const fixture of hung.fixtures) fixture.fixtureNumber += more;
+    await page.click(control('global:clear'));
+    await page.until(`!document.querySelector('.topbar-status').textContent.includes('Opened')`);
+    await openShow(page, hung);
+    await page.until(`document.querySelector('${control(`fixture:${2 + more}:select`)}')`);
+  }
 });
 
 async function drawAcross(page: Page, from: string, to: string): Promise<void> {

@@ -19,7 +19,7 @@ interface SlotGridProps {
   columns: number;
   /** Slots that there must be. */
   count: number;
-  /** The first place that has something in it: the grid opens there when it would show only empty ones. */
+  /** The first place that has something in it: the grid goes there when it would show only empty ones. */
   begin?: number;
   /** Pixels that a tile needs. */
   rowHeight: number;
@@ -89,11 +89,16 @@ export function SlotGrid({
   const isMeasured = space.height > 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: who scrolls on, or makes the panel larger, stays where they are
   useEffect(() => {
+    const scrolled = grid.current?.closest(SCROLLERS)?.scrollTop;
+    if (!isMeasured || scrolled === undefined) return;
+    // Another show may have come while somebody had scrolled on.
+    const top = Math.ceil(Math.max(0, scrolled - space.top) / (rowHeight + GAP));
+    const bottom = Math.floor((scrolled + space.height + GAP) / (rowHeight + GAP));
     const row = Math.floor(begin / columns);
-    const isAtTop = (virtualizer.scrollOffset ?? 0) === 0;
-    if (isMeasured && isAtTop && (row + 1) * (rowHeight + GAP) - GAP > space.height) {
-      virtualizer.scrollToIndex(row, { align: 'start' });
-    }
+    if (row >= top && row < bottom) return;
+    for (let place = top * columns; place < bottom * columns; place++) if (isKey(place)) return;
+    if (row === 0) virtualizer.scrollToOffset(0);
+    else virtualizer.scrollToIndex(row, { align: 'start' });
   }, [begin, isMeasured]);
 
   const drawn = virtualizer.getVirtualItems();
