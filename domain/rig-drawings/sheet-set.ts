@@ -1,4 +1,5 @@
 import type { RigSheet, RigShow } from '../records/rig-drawings';
+import { isThere } from '../stage/steel';
 import { directionOfSheets } from './audience';
 import { buildPositionSheet } from './position-plan';
 import { rigSheetFingerprint } from './staleness';
@@ -19,7 +20,8 @@ export function generateRigSheets(
   const isWanted = (id: string) => wanted.size === 0 || wanted.has(id);
   const drawn = new Map(show.rigDrawings.sheets.map((sheet) => [sheet.positionId, sheet.projection]));
   const { isAssumed } = directionOfSheets(show.sceneObjects);
-  const rig = isAssumed ? { ...alongStage(show), isAudienceAssumed: true } : alongStage(show);
+  const hung = show.patchLocations.some(({ id }) => wanted.has(id)) ? show : withoutBareLocation(show);
+  const rig = isAssumed ? { ...alongStage(hung), isAudienceAssumed: true } : alongStage(hung);
   const sheets = [
     ...(isWanted(wholeRigPlanId) ? [buildWholeRigPlanSheet(rig)] : []),
     ...(isWanted(wholeRigElevationId) ? [buildWholeRigElevationSheet(rig)] : []),
@@ -29,4 +31,11 @@ export function generateRigSheets(
   ];
   if (rig === show) return sheets;
   return sheets.map((sheet) => ({ ...sheet, sourceFingerprint: rigSheetFingerprint(show, sheet.positionId) }));
+}
+
+/** A show always has a location. The only one is no position of the rig while nothing hangs there. */
+function withoutBareLocation(show: RigShow): RigShow {
+  const [only, ...others] = show.patchLocations;
+  const isUsed = others.length > 0 || show.fixtures.some(({ locationId }) => locationId === only?.id);
+  return !only || isUsed || isThere(show, only, false) ? show : { ...show, patchLocations: [] };
 }

@@ -1181,6 +1181,12 @@ describe('the sheets of a position', () => {
     const trusses = (svg: string) => svg.match(/class="(position-structure|trim-dimension)"/g)?.length;
     expect(sheets.map(trusses)).toEqual([4, 2, undefined]);
     expect(sheetOf(show, 'position-2', 'vertical').svg).not.toContain('elevation-truss');
+    // A show always has a location, and a plan without positions none that hangs.
+    show.patchLocations = show.patchLocations.filter(({ id }) => id === 'position-2');
+    expect(generateRigSheets(show).map(({ positionId }) => positionId)).toEqual([
+      'whole-rig-plan',
+      'whole-rig-elevation',
+    ]);
   });
 
   it('are numbered by the patch, also when one is drawn alone, and stay what they were drawn as', () => {

@@ -84,7 +84,7 @@ function store(app: App, sheets: RigSheet[], runtime: boolean, isPart: boolean):
   const { show } = app.show.getState();
   const desk = drawingDesk(app);
   const isSelectedKnown = show.rigDrawings.sheets.some(({ id }) => id === desk.getState().selectedSheetId);
-  const merged = mergeSheets(show, sheets);
+  const merged = mergeSheets(show, sheets, isPart);
   updateShow(
     app,
     (draft) => {
@@ -99,13 +99,16 @@ function store(app: App, sheets: RigSheet[], runtime: boolean, isPart: boolean):
   app.status.say([describeMissingStage(show), describeAssumedAudience(show), generated].filter(Boolean).join('. '));
 }
 
-/** The new sheets in the place of the old ones: the whole rig, then the positions as the patch has them. */
-function mergeSheets({ rigDrawings, patchLocations }: Show, sheets: readonly RigSheet[]): RigSheet[] {
+/**
+ * The new sheets in the place of the old ones: the whole rig, then the positions as the patch has them. What isn't drawn with
+ * all of them is no longer there.
+ */
+function mergeSheets({ rigDrawings, patchLocations }: Show, sheets: readonly RigSheet[], isPart: boolean): RigSheet[] {
   const places = new Map([wholeRigPlanId, wholeRigElevationId].map((id, index) => [id, index - 2]));
   for (const [index, { id }] of patchLocations.entries()) places.set(id, index);
   const placeOf = ({ positionId }: RigSheet) => places.get(positionId) ?? -1;
   const drawn = new Set(sheets.map(({ positionId }) => positionId));
-  const kept = rigDrawings.sheets.filter(({ positionId }) => !drawn.has(positionId));
+  const kept = isPart ? rigDrawings.sheets.filter(({ positionId }) => !drawn.has(positionId)) : [];
   return [...kept, ...sheets].sort((a, b) => placeOf(a) - placeOf(b));
 }
 
