@@ -1,5 +1,5 @@
 import { arraysEqual, isSameData } from '../../../domain/core/identity';
-import { ownValue } from '../../../domain/core/maps';
+import { groupBy, ownValue } from '../../../domain/core/maps';
 import { rotationMatrix } from '../../../domain/core/matrix';
 import { placementAsRead } from '../../../domain/mvr/coordinates';
 import { lampsOfPlan } from '../../../domain/mvr/fixture';
@@ -11,6 +11,9 @@ import { deterministicMvrUuid, identityOf } from '../../../domain/mvr/uuid';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
+import { hangLamps } from '../../../domain/rig-drawings/hung-lamps';
+import { describeHanging } from '../../../domain/rig-drawings/rigging-notes';
+import { alongStage } from '../../../domain/rig-drawings/turned-stage';
 import { byId, showIndex } from '../../../domain/show/show-index';
 import { trimHeightOf } from '../../../domain/stage/layouts';
 import { isFar, leastMove, withFixturePlacement3D } from '../../../domain/stage/placement';
@@ -111,16 +114,45 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   const { addressConflicts } = showIndex(show);
   const overlapping = new Set(addressConflicts.flatMap((one) => [one.fixtureId, one.otherFixtureId]));
   const each = (describe: (lamp: Fixture) => string) => (some: readonly Fixture[]) => some.map(describe).join(', ');
+  /** "101-104, 107 (each was LX2); 105 (was LX1)". */
+  const eachWas = (describe: (then: Fixture, now: Fixture) => string | undefined) => (some: readonly Fixture[]) => {
+    const alike = groupBy(some, (now) => {
+      const then = before.get(now.id);
+      return (then && describe(then, now)) || '';
+    });
+    // Before the others, these would seem to be part of them.
+    const unknown = alike.get('') ?? [];
+    alike.delete('');
+    const known = [...alike].map(([was, lamps]) => {
+      const numbers = numbersOf(lamps);
+      return `${numbers} (${numbers.includes(',') ? 'each was' : 'was'} ${was})`;
+    });
+    return [...known, ...(unknown.length > 0 ? [numbersOf(unknown)] : [])].join('; ');
+  };
+  const [hungAt, hangsAt] = [measuredPlacesIn(former), measuredPlacesIn(show)];
   const notes: [string, Fixture[], ((some: readonly Fixture[]) => string)?][] = [
     ['Your own addresses replaced', addresses.own, each(formerAddress)],
-    ['Your own types or modes replaced', types.own],
     [
-      'Your own gels replaced',
-      gels.own,
-      each(({ id, fixtureNumber }) => `${fixtureNumber} (was ${before.get(id)?.visualiserSettings?.gel?.name})`),
+      'Your own types or modes replaced',
+      types.own,
+      eachWas((then, now) => (then.model === now.model ? then.mode : `${then.model}, ${then.mode}`)),
     ],
-    ['Your own locations replaced', locations.own],
-    ['Your own places replaced', places.own],
+    ['Your own gels replaced', gels.own, eachWas((then) => gelOf(then)?.name)],
+    [
+      'Your own locations replaced',
+      locations.own,
+      eachWas(({ locationId = '' }) => byId(former.patchLocations).get(locationId)?.name),
+    ],
+    [
+      'Your own places replaced',
+      places.own,
+      eachWas((then, now) => {
+        const places = hangsAt(now);
+        return hungAt(then)
+          .filter((place) => !places.includes(place))
+          .join(', ');
+      }),
+    ],
     ['Your own rotations replaced', turns.own],
     [
       'Overlapping addresses',
@@ -210,6 +242,19 @@ function placesIn(show: Show) {
   return (fixture: Fixture) => {
     const placement = ownValue(placements, fixture.id);
     return placement && withFixturePlacement3D(placement, trimHeightOf(show, fixture));
+  };
+}
+
+/** What the sheets say of where a lamp hangs or stands on its location: "at 4.60 m". */
+function measuredPlacesIn(show: Show): (fixture: Fixture) => readonly string[] {
+  const rig = alongStage(show);
+  const known = new Map<string, ReturnType<typeof describeHanging>>();
+  return ({ id, locationId = '' }) => {
+    const location = byId(rig.patchLocations).get(locationId);
+    if (!location) return [];
+    const places = known.get(locationId) ?? describeHanging(rig, location, hangLamps(rig, location));
+    known.set(locationId, places);
+    return places.get(id)?.measured ?? [];
   };
 }
 
