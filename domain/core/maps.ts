@@ -42,3 +42,10 @@ export function groupBy<K, T>(items: Iterable<T>, keyOf: (item: T) => K): Map<K,
   }
   return groups;
 }
+
+/** Of several as frequent ones the first. What is undefined doesn't count. */
+export function mostFrequent<T>(items: Iterable<T | undefined>): T | undefined {
+  const alike = groupBy(items, (item) => item);
+  alike.delete(undefined);
+  return [...alike].sort(([, one], [, other]) => other.length - one.length)[0]?.[0];
+}

@@ -1325,7 +1325,7 @@ it('has the groups of a location once, by the name that the crew has given it', 
     if (location) location.name = 'Bridge';
   });
   const { groups } = await importRig(renamed, plan);
-  expect(groups.map(({ name }) => name)).toEqual(['All a', 'Bridge', 'Bridge a']);
+  expect(groups.map(({ name }) => name)).toEqual(['All a', 'Bridge', 'Bridge a', 'Odd a']);
 });
 
 it('numbers and calls lamps as a later plan does, unless the crew has done so itself', async () => {

@@ -1,6 +1,7 @@
 import { mapUnchanged } from '../core/identity';
 import { plannedTypePrefix } from '../fixtures/built-in-types';
 import { highestUniverse } from '../output/universes';
+import { palettesWithFixtures } from '../palettes/automatic';
 import { ChannelMap } from '../patch/addresses';
 import { fieldsOfNewType } from '../patch/exchange-fixtures';
 import { matchUniverses } from '../patch/patch-fixtures';
@@ -15,11 +16,12 @@ import { findPlannedType } from './type-match';
 
 /**
  * Lamps that came with a plan, but without their type, take it from the library once that has it. They hang already and are
- * set to the addresses of the plan: only those to which it gave none look for room. What they hold stays theirs.
+ * set to the addresses of the plan: only those to which it gave none look for room. What they hold stays theirs, and they
+ * join the palettes that their type can do.
  */
 export function takePlannedTypes(show: Show, library: readonly Personality[]): Show {
   const lampOf = lampsOfPlan(show.mvrScene);
-  const withoutAddress = new Set<Fixture>();
+  const [taken, withoutAddress] = [new Set<Fixture>(), new Set<Fixture>()];
   const fixtures = mapUnchanged(show.fixtures, (fixture) => {
     const { personalityId, manufacturer, model, mode } = fixture;
     if (!personalityId.startsWith(plannedTypePrefix)) return fixture;
@@ -29,6 +31,7 @@ export function takePlannedTypes(show: Show, library: readonly Personality[]): S
     const typed = { ...fixture, ...fieldsOfNewType(fixture, undefined, type), name: fixture.name };
     if (!typed.visualiserSettings?.gel) typed.visualiserSettings = lookOfPlan(typed, type, lamp?.colour);
     if (!lamp || !readPatch(lamp)) withoutAddress.add(typed);
+    taken.add(typed);
     return typed;
   });
   if (fixtures === show.fixtures) return show;
@@ -37,5 +40,6 @@ export function takePlannedTypes(show: Show, library: readonly Personality[]): S
   for (const fixture of withoutAddress) Object.assign(fixture, channels.place(fixture, highestUniverse)?.position);
   const typed = { ...show, fixtures };
   matchUniverses(typed);
-  return resolveShowPersonalities(typed, library);
+  const resolved = resolveShowPersonalities(typed, library);
+  return { ...resolved, palettes: palettesWithFixtures(resolved, [...taken]) };
 }

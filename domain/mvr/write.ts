@@ -1,4 +1,4 @@
-import { groupBy, ownValue } from '../core/maps';
+import { groupBy, mostFrequent, ownValue } from '../core/maps';
 import { identityMatrix, invertMatrix, isMatrix, isSameMatrix, multiplyMatrices, rotationMatrix } from '../core/matrix';
 import { gdtfFileName } from '../core/paths';
 import { escapeXml, normaliseIdentityText, withoutXmlControls } from '../core/text';
@@ -245,10 +245,10 @@ function listItems(
   const layerAt = new Map(
     [...groupBy(show.fixtures, ({ locationId }) => locationId)].map(([id, lamps]) => [
       id,
-      mostUsed(lamps.map(layerOfLamp)),
+      mostFrequent(lamps.map(layerOfLamp)),
     ]),
   );
-  const usualLayer = mostUsed(show.fixtures.map(layerOfLamp)) ?? layerOf(undefined);
+  const usualLayer = mostFrequent(show.fixtures.map(layerOfLamp)) ?? layerOf(undefined);
   const active = shownLayout(show);
   // What was patched since hangs where the stage and the sheets show it.
   const hung = active && layoutPlacements(show, active);
@@ -289,16 +289,6 @@ function listItems(
       };
     });
   return [...sources, ...groups, ...objects, ...fixtures, ...others];
-}
-
-function mostUsed(layers: readonly (string | undefined)[]): string | undefined {
-  const used = [
-    ...groupBy(
-      layers.filter((layer) => layer !== undefined),
-      (layer) => layer,
-    ),
-  ];
-  return used.sort(([, one], [, other]) => other.length - one.length)[0]?.[0];
 }
 
 function writeGroup({ id, name, classId }: MvrNode, children: string): string {

@@ -1,6 +1,8 @@
 import { isSameData } from '../core/identity';
 import { groupBy, ownValue } from '../core/maps';
 import { snapshot } from '../core/snapshot';
+import { finish, type Steps } from '../core/steps';
+import { findPersonality } from '../fixtures/built-in-types';
 import { allStoredCues } from '../patch/transfer-values';
 import { fixtureAttributes } from '../programmer/attribute-banks';
 import type { CueValues } from '../records/cues';
@@ -46,11 +48,39 @@ export function createDefaultGroupsAndPalettes(
   const counts = { ...noDefaults };
   if (newFixtures.length === 0) return counts;
   createTypeGroups(show, personality, counts);
-  fillGeneratedPalettes(show, newFixtures, counts);
+  finish(fillGeneratedPalettes(show, newFixtures, counts));
   return counts;
 }
 
-function fillGeneratedPalettes(show: PatchedShow, newFixtures: readonly Fixture[], counts: DefaultsCount): void {
+/** The same for fixtures of many types. Groups that are there take in only these: somebody may have left others out. */
+export function* createDefaultsOfPlan(show: PatchedShow, newFixtures: readonly Fixture[]): Steps<void> {
+  if (newFixtures.length === 0) return;
+  const counts = { ...noDefaults };
+  const personalities = snapshot(show.personalities);
+  for (const [id, alike] of groupBy(newFixtures, ({ personalityId }) => personalityId)) {
+    const { manufacturer, model } = alike[0] as Fixture;
+    // The type itself may be missing.
+    createTypeGroups(show, { ...findPersonality(id, personalities), id, manufacturer, model }, counts, alike);
+    yield;
+  }
+  yield* fillGeneratedPalettes(show, newFixtures, counts);
+}
+
+/** The palettes of a show in which these fixtures have become what they are. Those that don't change stay the same objects. */
+export function palettesWithFixtures(show: PatchedShow, fixtures: readonly Fixture[]): Palette[] {
+  const palettes = show.palettes.map((palette) => ({ ...palette }));
+  finish(fillGeneratedPalettes({ ...show, palettes }, fixtures, { ...noDefaults }));
+  return palettes.map((palette, index) => {
+    const own = show.palettes[index];
+    return own?.values === palette.values ? own : palette;
+  });
+}
+
+function* fillGeneratedPalettes(
+  show: PatchedShow,
+  newFixtures: readonly Fixture[],
+  counts: DefaultsCount,
+): Steps<void> {
   const patched = snapshot(show.fixtures);
   const known = fixturesOfPalettes(snapshot(show.palettes), patched, snapshot(show.personalities));
   const isMissing = (key: string, fixtureId: string) => !known.get(key)?.has(fixtureId);
@@ -73,6 +103,7 @@ function fillGeneratedPalettes(show: PatchedShow, newFixtures: readonly Fixture[
   };
   for (const family of families) {
     for (const palette of generatePalettes(show, family, patched, isMissing)) {
+      yield;
       if (!known.has(paletteKey(family, palette.name))) {
         counts.createdPalettes++;
         mergeGeneratedPalette(show, palette);

@@ -13,11 +13,15 @@ export interface GroupsCount {
   updatedGroups: number;
 }
 
-/** One of all fixtures of the type, and two of every other one. Changes the show. */
+/**
+ * One of all fixtures of the type, and two of every other one. Groups that are there take in all of them, or only the
+ * `joining` ones. Changes the show.
+ */
 export function createTypeGroups(
   show: Pick<Show, 'fixtures' | 'groups' | 'patchLocations' | 'personalities'>,
   personality: Personality,
   counts: GroupsCount,
+  joining?: readonly Fixture[],
 ): void {
   const patched = snapshot(show.fixtures);
   lengthenAutoGroupNames(show, patched);
@@ -26,15 +30,15 @@ export function createTypeGroups(
     isSameFixtureType(fixture, personalities, personality),
   );
   const fixtures = patched.filter((fixture) => fixture.personalityId === personality.id);
-  const odd = new Set(fixtures.filter(({ fixtureNumber }) => fixtureNumber % 2 === 1));
-  addToGroup(show, `All ${name}`, fixtures, counts);
-  addToGroup(show, `Odd ${name}`, [...odd], counts);
-  addToGroup(
-    show,
-    `Even ${name}`,
-    fixtures.filter((fixture) => !odd.has(fixture)),
-    counts,
-  );
+  const isOdd = ({ fixtureNumber }: Fixture) => fixtureNumber % 2 === 1;
+  const groups: [string, (fixture: Fixture) => boolean][] = [
+    [`All ${name}`, () => true],
+    [`Odd ${name}`, isOdd],
+    [`Even ${name}`, (fixture) => !isOdd(fixture)],
+  ];
+  for (const [name, isMember] of groups) {
+    addToGroup(show, name, ((findGroup(show, name) && joining) ?? fixtures).filter(isMember), counts);
+  }
 }
 
 /**

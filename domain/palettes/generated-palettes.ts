@@ -1,5 +1,5 @@
 import { createId } from '../core/ids';
-import { createRecord, groupBy } from '../core/maps';
+import { copyRecord, createRecord, groupBy } from '../core/maps';
 import { snapshot } from '../core/snapshot';
 import { findPersonality } from '../fixtures/built-in-types';
 import { lasersBeside } from '../fixtures/lasers';
@@ -106,11 +106,12 @@ export function mergeGeneratedPalette(show: Pick<Show, 'palettes'>, { type, name
   }
   existing.name = name;
   existing.updatedAt = Date.now();
+  // A change of all stored values leaves them frozen.
+  const merged = copyRecord(snapshot(existing.values));
   for (const [target, generated] of Object.entries(values)) {
-    const own = Object.hasOwn(existing.values, target) ? existing.values[target] : undefined;
-    if (own) Object.assign(own, generated);
-    else existing.values[target] = generated;
+    merged[target] = Object.assign(copyRecord(merged[target] ?? {}), generated);
   }
+  existing.values = merged;
   return false;
 }
 

@@ -1,6 +1,7 @@
 import { isSameData } from '../core/identity';
 import { snapshot } from '../core/snapshot';
 import { normaliseIdentityText } from '../core/text';
+import { joinPlannedLayers } from '../patch/planned-layers';
 import type { Fixture, PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
@@ -40,8 +41,9 @@ export function createGroupsFromLocations(
 }
 
 /**
- * For after a change of the show: lamps that are new since the `former` ones, or hang elsewhere now, go over to the groups
- * of their location. One that held anything but the lamps of its location is somebody's own, and stays. Changes the show.
+ * For after a change of the show: lamps that are new since the `former` ones, or hang elsewhere now, go over to the layer
+ * and the groups of their location. A group that held anything but the lamps of its location is somebody's own, and stays.
+ * Changes the show.
  */
 export function followLocations(
   show: Pick<Show, 'fixtures' | 'groups' | 'patchLocations'>,
@@ -54,6 +56,7 @@ export function followLocations(
     return !own || own.locationId !== lamp.locationId;
   });
   if (moved.length === 0) return;
+  joinPlannedLayers(show, former, moved);
   const names = locationNames(show, typeNames(show, fixtures));
   const [hung, joining] = [collect(former, names), collect(moved, names)];
   const movedIds = new Set(moved.map(({ id }) => id));

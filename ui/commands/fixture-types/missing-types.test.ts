@@ -16,7 +16,7 @@ import { savePersonalities } from './save';
 const file = testGdtf({
   modes: [
     ['Basic', 'Dimmer Pan'],
-    ['Extended', 'Dimmer Pan Tilt'],
+    ['Extended', 'Dimmer Pan Zoom'],
   ],
 });
 
@@ -143,6 +143,9 @@ it('gives lamps that a plan brought without their type what the library gets', a
     'Still without a type: 5 (BS-2). If this is it, select them and press Exchange Selected. 4 fixtures had waited for this type and took it. Saved 2 personalities for Acme Lighting Big spot',
   );
   expect(missing()).toMatchObject({ types: [{ model: 'BS-2' }], isDismissed: true });
+  const { fixtures, palettes } = app.show.getState().show;
+  const narrow = palettes.find(({ name }) => name === 'Zoom Narrow');
+  expect(Object.keys(narrow?.values ?? {})).toEqual(fixtures.slice(0, 4).map(({ id }) => id));
 
   // The office has found out what the last one is.
   const corrected = lamps.join('').replace('BS-2.gdtf', 'Acme@Big Spot.gdtf');

@@ -73,9 +73,55 @@ it('leaves no lamp, truss or group in a new show that is not in the plan', async
   await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
   expect(app.show.getState().show.fixtures).toMatchObject([{ name: 'Key', fixtureNumber: 1, address: 1 }]);
   expect(app.show.getState().show.patchLocations.map(({ name }) => name)).toEqual(['Front']);
-  expect(app.show.getState().show.groups.map(({ name }) => name)).toEqual(['All Key', 'Front', 'Front Key']);
+  expect(app.show.getState().show.groups.map(({ name }) => name)).toEqual(['All Key', 'Front', 'Front Key', 'Odd Key']);
   undoShow(app);
   expect(app.show.getState().show.fixtures).toEqual(fixtures);
+});
+
+it('gives the lamps of a plan their groups, palettes and layers, and a later plan only its new ones', async () => {
+  const app = createTestApp();
+  const files = [{ name: 'one.gdtf', data: testFixtureType('one') }];
+  const bring = async (count: number) => {
+    const lamps = Array.from(
+      { length: count },
+      (_, index) =>
+        `<Fixture uuid="${index}"><FixtureID>${index + 1}</FixtureID><GDTFSpec>one.gdtf</GDTFSpec><Address>${index + 1}</Address><Position>${index < 2 ? 'a' : 'b'}</Position></Fixture>`,
+    );
+    const aux = '<Position uuid="a" name="FOH"/><Position uuid="b" name="Back"/>';
+    const layers = testLayer(lamps.slice(0, 2).join(''), 'Front light') + testLayer(lamps.slice(2).join(''), 'Stage');
+    await importMvrIntoShow(app, new File([testMvr({ aux, layers, files }) as BlobPart], 'plan.mvr'));
+    app.clock.advance(5000);
+  };
+  const showNow = () => app.show.getState().show;
+  const groups = () => {
+    const lamps = byId(showNow().fixtures);
+    const ofType = showNow().groups.filter(({ name }) => name.endsWith(' Spot') && !/^(FOH|Back)/.test(name));
+    return ofType.map(({ name, fixtureIds }) => `${name}: ${fixtureIds.map((id) => lamps.get(id)?.fixtureNumber)}`);
+  };
+  const half = (show = showNow()) => show.palettes.find(({ name }) => name === 'Dimmer 50%')?.values ?? {};
+  await bring(3);
+  expect(groups()).toEqual(['All Spot: 1,2,3', 'Odd Spot: 1,3', 'Even Spot: 2']);
+  expect(showNow().fixtures.map(({ id }) => half()[id]?.dimmer?.value)).toEqual([50, 50, 50]);
+  undoShow(app);
+  expect([groups(), half()]).toEqual([[], {}]);
+
+  await bring(3);
+  editShow(app, (show) => {
+    show.groups.find(({ name }) => name === 'All Spot')?.fixtureIds.pop();
+    Object.assign(half(show)[show.fixtures[0]?.id ?? '']?.dimmer ?? {}, { value: 40 });
+  });
+  await bring(4);
+  expect(groups()).toEqual(['All Spot: 1,2,4', 'Odd Spot: 1,3', 'Even Spot: 2,4']);
+  expect(showNow().fixtures.map(({ id }) => half()[id]?.dimmer?.value)).toEqual([40, 50, 50, 50]);
+
+  // What is patched by hand is listed with the others of its truss.
+  const [foh, back] = showNow().patchLocations.map(({ id }) => id);
+  patchForm(app).setState({ locationId: foh });
+  addFixtures(app);
+  const layer = () => showNow().fixtures.at(-1)?.layerId;
+  expect(layer()).toBe('Front light');
+  updateFixtures(app, [showNow().fixtures.at(-1)?.id ?? ''], { locationId: back });
+  expect(layer()).toBe('Stage');
 });
 
 it('says what a later plan has changed about lamps that hang already', async () => {
@@ -118,7 +164,7 @@ it('says what a later plan has changed about lamps that hang already', async () 
   await bring(['a', 21, 40], ['b', 21, 500, 'two', true]);
   expect(app.dialogs.getState().question?.text?.split('\n')).toEqual([
     'Your own addresses replaced: 1 (was 2.7)',
-    'Your own types or modes replaced: 2',
+    'Your own types or modes replaced: 2 (was Standard)',
     'Your own places replaced: 1',
     'Your own rotations replaced: 2',
     'Overlapping addresses: 1 (1.21), 2 (1.21)',
@@ -171,7 +217,7 @@ it('says which lamps and positions a later plan numbers and calls otherwise', as
     'Positions with another name than before: Bridge 1 (was Front)',
     'Other numbers than before: 1 (was 2), 2 (was 1), 13-14 (was 3-4)',
   ]);
-  expect(groups()).toEqual(['All Key', 'Bridge 1', 'Bridge 1 Key']);
+  expect(groups()).toEqual(['All Key', 'Bridge 1', 'Bridge 1 Key', 'Odd Key', 'Even Key']);
   renameRigPosition(app, app.show.getState().show.patchLocations[0]?.id ?? '', 'Bridge');
   editShow(app, ({ fixtures }) => {
     Object.assign(fixtures[0] as Fixture, { fixtureNumber: 7 });
@@ -185,7 +231,27 @@ it('says which lamps and positions a later plan numbers and calls otherwise', as
     patchLocations.push({ id: 'side', name: 'Side', layoutType: 'straight-truss', lengthMeters: 3, order: 9 });
     Object.assign(fixtures[1] as Fixture, { locationId: 'side' });
   });
-  expect(await bring('Bridge 2', 5, 1, 13, 14)).toContain('Your own locations replaced: 1');
+  expect(await bring('Bridge 2', 5, 1, 13, 14)).toContain('Your own locations replaced: 1 (was Side)');
+});
+
+it('says where lamps hung that a later plan has taken back', async () => {
+  const app = createTestApp();
+  const size = model('truss.glb', at(0, 0, 0, '{8,0,0}{0,0.3,0}{0,0,0.3}'));
+  const truss = `<Truss uuid="t" name="Back">${at(0, 0, 6000)}<Geometries>${size}</Geometries><Position>p</Position></Truss>`;
+  const lamps = [-3000, -1000, 1000].map(
+    (x, index) =>
+      `<Fixture uuid="${index}"><FixtureID>${index + 1}</FixtureID>${at(x, 0, 5800)}<Address>${index + 1}</Address><Position>p</Position></Fixture>`,
+  );
+  const plan = testMvr({ aux: '<Position uuid="p" name="Back"/>', layers: testLayer(truss + lamps.join('')) });
+  const bring = () => importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  await bring();
+  const { fixtures } = app.show.getState().show;
+  updateFixtureTransforms(
+    app,
+    fixtures.slice(1).map(({ id }) => ({ id, position: { x: 3 } })),
+  );
+  await bring();
+  expect(app.dialogs.getState().question?.text).toBe('Your own places replaced: 2-3 (was at 7.00 m)');
 });
 
 it('says which trusses a later plan has put back, in one piece or two', async () => {
