@@ -146,6 +146,28 @@ describe('a phrase', () => {
     expect([result.fixtureIds.join(' '), result.values]).toEqual([ids, values]);
   });
 
+  test.each([
+    ['dimmer 3 at 50', '13', 'dimmer 50%', '13'],
+    ['Dimmer 3 on', '13', 'dimmer full', '13'],
+    ['turn off dimmer 3', '13', 'dimmer out', '13'],
+    ['dimmer 3 and mover 2 full', '2 13', 'dimmer full', '2 13'],
+    ['dimmer 3 red', '13', 'red', '1'],
+    // Levels of others.
+    ['dimmer 3', '3', 'dimmer 3%', '1'],
+    ['mover 2 dimmer 3', '2', 'dimmer 3%', '2'],
+    ['dimmer 3 pan left', '3', 'pan left, dimmer 3%', '1'],
+  ])('"%s" means %s where a lamp is called Dimmer 3', (text, ids, values, withSelection) => {
+    const lamps = [...fixtures, lamp(13, 'Dimmer 3', 'Blinder')];
+    const read = (rig: typeof fixtures) => parseLightingPhrase(text, { ...show, fixtures: rig });
+    const nobody = read(lamps.map((each) => ({ ...each, selected: false })));
+    expect([nobody.fixtureIds.join(' '), nobody.valueLabels.join(', '), nobody.notUnderstood]).toEqual([
+      ids,
+      values,
+      [],
+    ]);
+    expect(read(lamps).fixtureIds.join(' ')).toBe(withSelection);
+  });
+
   test('says what it was taken to mean', () => {
     expect(parseLightingPhrase('movers blue, wide zoom, strobe', show)).toMatchObject({
       targetLabel: 'Mover 1 and Mover 2',

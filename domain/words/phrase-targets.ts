@@ -5,7 +5,7 @@ import type { Show } from '../records/show';
 import { baseFixtureId, byId } from '../show/show-index';
 import { isListWord, normaliseCommandText, parseFixtureNumberList } from './command-line';
 import { isOfKind } from './lamp-kinds';
-import { parsePhraseValues } from './phrase-values';
+import { colourWords, parsePhraseValues } from './phrase-values';
 import {
   anybody,
   nameMatchScore,
@@ -81,9 +81,12 @@ export function splitNumberList(text: string, fixtures: readonly Fixture[]) {
   if (!/^\d/.test(line) || !isList) return undefined;
   const numbers = new Set(parseFixtureNumberList(list, fixtures));
   const found = fixtures.filter(({ fixtureNumber }) => numbers.has(fixtureNumber));
+  return { targets: targetsOf(found), rest: words.slice(end).join(' ') };
+}
+
+function targetsOf(found: readonly Fixture[]): PhraseTargets {
   const labels = [...new Set(found.map(({ name, fixtureNumber }) => name || String(fixtureNumber)))].slice(0, 3);
-  const targetLabel = joinWithAnd(labels) || 'no matching fixtures';
-  return { targets: { fixtureIds: found.map(({ id }) => id), targetLabel }, rest: words.slice(end).join(' ') };
+  return { fixtureIds: found.map(({ id }) => id), targetLabel: joinWithAnd(labels) || 'no matching fixtures' };
 }
 
 /**
@@ -107,6 +110,35 @@ export function splitValueNames(text: string, groups: readonly Group[]) {
   const wanted = [rest, rest.replace('fixture', 'fixture dimmer')];
   const left = wanted.find((phrase) => parsePhraseValues(phrase).valueLabels.length > 0);
   return left === undefined ? undefined : { groups: found, rest: left };
+}
+
+const level = '(?:(?:at|to) \\d+(?:\\.\\d+)?(?: ?%| percent)?|(?:at )?full)';
+const namesWithValue = new RegExp(
+  `^(?:(?:set|make|put|turn(?: (on|off))?) )?(?:the )?(.+?)(?: (${level}|on|off|(?:to )?(${colourWords})(?: ${level})?))?$`,
+);
+
+/**
+ * In "Dimmer 3 at 50" the dimmer belongs to the name of a lamp, and so does the 3. "Dimmer 3" alone is a level, and so it is
+ * in "dimmer 3 red" while lamps are selected that may get both.
+ */
+export function splitLampNames(text: string, { fixtures, groups }: ShowNames) {
+  const prepared = normalisePhraseText(text);
+  const [, turned, said = '', value = turned, colour] = namesWithValue.exec(prepared) ?? [];
+  if (!value || (colour && fixtures.some(({ selected }) => selected))) return undefined;
+  const ofGroups = new Set(groups.map(({ name }) => normalisePhraseText(name)));
+  const names = [...new Set(fixtures.map(({ name }) => normalisePhraseText(name)))].filter(
+    (name) => name && said.includes(name) && !ofGroups.has(name),
+  );
+  if (!names.some((name) => valueNamePattern(prepared, name))) return undefined;
+  const pattern = names
+    .sort((a, b) => b.length - a.length)
+    .join('|')
+    .replaceAll('.', '\\.');
+  const meant = new Set(said.match(new RegExp(`(?<!\\S)(?:${pattern})(?!\\S)`, 'g')));
+  const others = said.replace(new RegExp(`(?<!\\S)(?:${pattern}|and)(?!\\S)`, 'g'), '').trim();
+  if (others !== '' || ![...meant].some((name) => valueNamePattern(prepared, name))) return undefined;
+  const found = fixtures.filter(({ name }) => meant.has(normalisePhraseText(name)));
+  return { targets: targetsOf(found), rest: value };
 }
 
 /** Whom the phrase means: those it names, else those that are selected. */

@@ -37,7 +37,7 @@ const lightingColourWords: readonly { label: string; words: readonly string[]; l
   { label: 'uv', words: ['uv', 'ultraviolet'], levels: [0, 0, 30, 0, 0, 100] },
 ];
 
-const colourWords = lightingColourWords.flatMap(({ words }) => words).join('|');
+export const colourWords = lightingColourWords.flatMap(({ words }) => words).join('|');
 const colourPair = new RegExp(`\\b(?:${colourWords}) and (?:${colourWords})\\b`);
 const isColour = new RegExp(`^(?:${colourWords})$`);
 
