@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest';
 import { OutputLoop } from '../../app/output/output-loop';
-import { editShow, settle } from '../../app/testing';
+import { editShow, settle, type TestApp } from '../../app/testing';
+import { startEffect } from '../effects/start';
+import { mapSelectedFixtures } from '../pixel-mapper/layouts';
 import { clearProgrammer } from '../programmer/clear';
 import { recordCueToCueList } from '../programmer/record/cue';
-import { createDesk, saidBy, setProgrammerValue, showOf } from '../programmer/test-desk';
+import { createDesk, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { onGoCueList } from './cue-lists';
 
 it('GO says that a hand holds lamps which the new cue would change', async () => {
@@ -40,5 +42,43 @@ it('GO says that a hand holds lamps which the new cue would change', async () =>
   expect(await go()).toContain(`Cue list Go. 1.Spot 1 and 1 more stay as you set them: Clear lets go of them. ${hint}`);
   clearProgrammer(app);
   expect(await go()).toContain(`Cue list Go. ${hint}`);
+  loop.stop();
+});
+
+it.each<[what: string, start: (app: TestApp) => void]>([
+  ['a chase', (app) => startEffect(app, 'dimmer-chase')],
+  [
+    'a pixel map',
+    (app) => {
+      mapSelectedFixtures(app);
+      editShow(app, ({ pixelMapper }) => {
+        pixelMapper.enabled = true;
+      });
+    },
+  ],
+])('GO says that %s in the hand goes on through a blackout', async (_, start) => {
+  const app = createDesk();
+  const loop = new OutputLoop(app);
+  const record = (dimmer: number) => {
+    for (const id of ['1', '2']) setProgrammerValue(app, id, 'dimmer', dimmer);
+    recordCueToCueList(app, showOf(app).cueLists[0]?.id);
+  };
+  const go = async () => {
+    onGoCueList(app, showOf(app).cueLists[0]?.id ?? '');
+    await settle();
+    app.clock.advance(600);
+    return saidBy(app);
+  };
+  select(app, '1', '2');
+  start(app);
+  record(100);
+  const { effects, pixelMapper } = showOf(app);
+  clearProgrammer(app);
+  record(0);
+  clearProgrammer(app);
+  editShow(app, (show) => Object.assign(show, { effects, pixelMapper }));
+  // The first cue has the same.
+  expect(await go()).toBe('Cue list Go');
+  expect(await go()).toBe('Cue list Go. 1.Spot 1 and 1 more stay as you set them: Clear lets go of them');
   loop.stop();
 });
