@@ -68,7 +68,9 @@ test('fixtures, groups, executors and views open in Edit mode, and their keys fo
 
   await page.click(control('workspace:views'));
   await edit(page, '.tile.view');
-  await fill(page, 'input', 'Busking');
+  // The press selects the old name.
+  await page.click('[role="dialog"] input');
+  await page.type('Busking');
   await page.click('[role="dialog"] [aria-label="Remove panel"]');
   await page.choose('Save');
   await said(page, 'Updated view Busking');

@@ -27,7 +27,7 @@ export function ShowDrawer() {
     <div className="show-drawer">
       <section aria-label="Show details">
         <Field label="Show name">
-          <TextField value={show.name} onCommit={(name) => renameShow(app, name)} />
+          <TextField required value={show.name} onCommit={(name) => renameShow(app, name)} />
         </Field>
         <dl className="show-times">
           <dt>Created</dt>

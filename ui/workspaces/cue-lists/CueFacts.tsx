@@ -41,7 +41,12 @@ export function CueFacts({ draft, change, wrong, frameRate }: CueFactsProps) {
   return (
     <div className="cue-facts">
       <Field label="Name" className={classes('wide', invalid('name'))}>
-        <input type="text" value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
+        <input
+          type="text"
+          required
+          value={draft.name}
+          onChange={(event) => change({ name: event.currentTarget.value })}
+        />
       </Field>
       <Field label="Cue number" className={classes(invalid('number'))}>
         <DraftNumberField step={0.1} value={draft.number} onChange={(number) => change({ number })} />

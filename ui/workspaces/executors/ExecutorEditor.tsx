@@ -48,7 +48,7 @@ export function ExecutorEditor({ item: executor, close }: ItemEditorProps<'execu
       save={() => saveExecutor(app, executor.id, draft)}
     >
       <Field label="Name" className="wide">
-        <input value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
+        <input required value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
       </Field>
       <Field label="ID / slot">
         <NumberField value={draft.number} integer min={1} onCommit={(number) => change({ number })} />

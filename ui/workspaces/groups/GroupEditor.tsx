@@ -25,7 +25,7 @@ export function GroupEditor({ item: group, close }: ItemEditorProps<'group'>) {
     >
       <div className="item-facts">
         <Field label="Name">
-          <input value={name} onChange={(event) => change({ name: event.currentTarget.value })} />
+          <input required value={name} onChange={(event) => change({ name: event.currentTarget.value })} />
         </Field>
         <Field label="ID / slot">
           <ItemNumberField value={number} onCommit={(next) => change({ number: next })} />

@@ -46,7 +46,7 @@ export function OutputDeviceEditor({ item: device, close }: ItemEditorProps<'out
     >
       {problem && <Notice tone="error">{problem}</Notice>}
       <Field label="Name">
-        <input value={draft.name} onChange={({ target }) => change({ name: target.value })} />
+        <input required value={draft.name} onChange={({ target }) => change({ name: target.value })} />
       </Field>
       <Field label="Protocol">
         <Select<RouteProtocol> value={type} options={protocolOptions} onChange={(next) => change({ type: next })} />

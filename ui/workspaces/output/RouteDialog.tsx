@@ -97,7 +97,7 @@ function OpenRoute({ universe, route, onClose }: { universe: DmxUniverse; route:
     >
       <CheckBox label="Enabled" checked={draft.enabled} onChange={(enabled) => change({ enabled })} />
       <Field label="Name">
-        <input value={draft.name} onChange={({ target }) => change({ name: target.value })} />
+        <input required value={draft.name} onChange={({ target }) => change({ name: target.value })} />
       </Field>
       <Field label="Protocol">
         <Select<RouteProtocol>

@@ -50,7 +50,7 @@ export function PaletteEditor({ item: palette, close, include }: ItemEditorProps
       <div className="item-facts">
         <div className="palette-name">
           <Field label="Name">
-            <input value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
+            <input required value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
           </Field>
           <CheckBox label="Hide Name" checked={draft.hideName} onChange={(hideName) => change({ hideName })} />
         </div>

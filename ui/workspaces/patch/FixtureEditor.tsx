@@ -42,7 +42,7 @@ export function FixtureEditor({ item: fixture, close }: ItemEditorProps<'fixture
     >
       <div className="item-facts">
         <Field label="Name" className="all">
-          <input value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
+          <input required value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
         </Field>
         <Field label="ID / slot">
           <NumberField

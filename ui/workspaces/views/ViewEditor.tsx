@@ -45,7 +45,7 @@ export function ViewEditor({ item: view, close }: ItemEditorProps<'layout'>) {
     >
       <div className="item-facts">
         <Field label="Name">
-          <input value={name} onChange={(event) => change({ name: event.currentTarget.value })} />
+          <input required value={name} onChange={(event) => change({ name: event.currentTarget.value })} />
         </Field>
         <Field label="Grid rows">
           <NumberField value={gridRows} integer min={4} max={32} onCommit={(rows) => change({ gridRows: rows })} />

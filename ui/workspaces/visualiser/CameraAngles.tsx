@@ -93,7 +93,7 @@ function AngleName({ name: first, onSave, onClose }: { name: string; onSave(name
       save={save}
     >
       <Field label="Name">
-        <input className="input" value={name} onChange={(event) => setName(event.currentTarget.value)} />
+        <input required className="input" value={name} onChange={(event) => setName(event.currentTarget.value)} />
       </Field>
     </ItemForm>
   );

@@ -54,7 +54,7 @@ export function VisualiserLayoutEditorDialog({
       save={() => onSave({ name, ...choice })}
     >
       <Field label="Name" hint={hasChoice ? undefined : 'With nothing chosen below it shows the whole rig.'}>
-        <input className="input" value={name} onChange={(event) => setName(event.currentTarget.value)} />
+        <input required className="input" value={name} onChange={(event) => setName(event.currentTarget.value)} />
       </Field>
       <Picks title="Rig positions" items={sortedPatchLocations(show)} {...pick('locationIds')} />
       <Picks title="Groups" items={show.groups} {...pick('groupIds')} />

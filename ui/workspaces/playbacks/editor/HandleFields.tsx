@@ -10,7 +10,7 @@ export function HandleFields({ draft, change }: DraftProps) {
     <div className="editor-fields">
       {contents !== 'master' && (
         <Field label="Name" className="wide">
-          <input value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
+          <input required value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
         </Field>
       )}
       {contents !== 'master' && (

@@ -36,7 +36,7 @@ export function MasterFields({ draft, change }: DraftProps) {
           />
         </Field>
         <Field label="Master name">
-          <input value={master.name} onChange={(event) => changeMaster({ name: event.currentTarget.value })} />
+          <input required value={master.name} onChange={(event) => changeMaster({ name: event.currentTarget.value })} />
         </Field>
         <Field label="Master number">
           <NumberField
