@@ -4,7 +4,7 @@ import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ValueChange } from '../../../domain/programmer/values';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
-import { fixturePersonality } from '../../../domain/show/show-index';
+import { baseFixtureId, fixturePersonality } from '../../../domain/show/show-index';
 import { sentTo, whatIsMissing } from '../../../domain/visualiser/display-colour';
 import { splitDifference, writeOutLevel } from '../../../domain/words/command-line';
 import { parseLightingPhrase, valuesFor } from '../../../domain/words/lighting-phrase';
@@ -63,19 +63,26 @@ export function applyLightingPhrase(app: App, text: string): boolean {
   const left = notUnderstood.length > 0 ? [`not understood: ${notUnderstood.join(', ')}`] : [];
   const notes = [...warnings, ...left, ...(held ? [held] : [])];
   const warning = notes.length > 0 ? ` (${notes.join('; ')})` : '';
-  app.status.say(`AI set ${wanted} on ${targets.length} fixture(s): ${targetLabel}${warning}`);
-  if (values.dimmer) sayMore(app, () => describeColourless(app, targets));
+  // Plain dimmers have no part in "all lights blue".
+  const changed = new Set(changes.map(({ fixtureId }) => baseFixtureId(fixtureId)));
+  const reached = targets.filter(({ id }) => changed.has(id));
+  app.status.say(`AI set ${wanted} on ${reached.length} fixture(s): ${targetLabel}${warning}`);
+  if (values.dimmer) sayMore(app, () => describeDark(app, reached, 'colour'));
+  else if (phrase.colour && values.dimmer === undefined) sayMore(app, () => describeDark(app, reached, 'dimmer'));
   return true;
 }
 
-/** Many lamps rest with all their colours out, and no level makes them shine. */
-function describeColourless(app: App, fixtures: readonly Fixture[]): string | undefined {
+/** Many lamps rest with all their colours out, and no level makes them shine; nor does a colour while their dimmer is at 0. */
+function describeDark(app: App, fixtures: readonly Fixture[], missing: 'colour' | 'dimmer'): string | undefined {
   const { show } = app.show.getState();
+  // Then it is no fault of their dimmers.
+  if (missing === 'dimmer' && (show.blackout || show.grandMaster === 0)) return undefined;
   const frames = framesOf({ engine: latestOutput(app) });
-  const lacksColour = (fixture: Fixture) =>
-    whatIsMissing(fixturePersonality(show, fixture), sentTo(frames, fixture)) === 'colour';
-  const count = fixtures.filter(lacksColour).length;
-  return count > 0 ? `${count === 1 ? '1 lamp stays' : `${count} lamps stay`} dark without a colour` : undefined;
+  const lacksIt = (fixture: Fixture) =>
+    whatIsMissing(fixturePersonality(show, fixture), sentTo(frames, fixture)) === missing;
+  const count = fixtures.filter(lacksIt).length;
+  const what = missing === 'colour' ? 'a colour' : 'a level';
+  return count > 0 ? `${count === 1 ? '1 lamp stays' : `${count} lamps stay`} dark without ${what}` : undefined;
 }
 
 /** Why the line must not change anything: half of it may be the opposite of what was meant. */

@@ -1,6 +1,8 @@
 import { describe, expect, it, test, vi } from 'vitest';
 import { makeList, makeStep } from '../../../domain/cues/test-lists';
+import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import type { SpeechEvent } from '../../../host/bridge/channels';
+import { OutputLoop } from '../../app/output/output-loop';
 import { type createTestApp, fakeBridge, settle } from '../../app/testing';
 import { setBlackout, setGrandMaster } from '../playback/grand-master';
 import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
@@ -52,6 +54,25 @@ describe('a typed command', () => {
     expect(programmed(app)).toMatchObject({ '1 red': 100, '3 red': 100 });
     expect(showOf(app).fixtureSelectionOrder).toEqual(['3', '1']);
     expect(saidBy(app)).toBe('AI set red on 2 fixture(s): selected fixtures (not understood: blue)');
+  });
+
+  it('counts the lamps that got a colour, and says that they are dark', async () => {
+    const app = createDesk((show) => {
+      show.personalities.push(testPersonality('plain', 'dimmer'));
+      show.fixtures = [...show.fixtures.slice(0, 2), testFixture('5', { personalityId: 'plain', address: 60 })];
+    });
+    const loop = new OutputLoop(app);
+    const say = async (text: string) => {
+      runTypedCommand(app, text);
+      await settle();
+      app.clock.advance(600);
+      return saidBy(app);
+    };
+    const blue = 'AI set blue on 2 fixture(s): all fixtures';
+    expect(await say('all lights blue')).toBe(`${blue}. 2 lamps stay dark without a level`);
+    await say('1 at 50');
+    expect(await say('all lights blue')).toBe(`${blue}. 1 lamp stays dark without a level`);
+    loop.stop();
   });
 
   it('moves each lamp from its own level', () => {
