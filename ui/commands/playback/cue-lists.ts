@@ -33,7 +33,7 @@ import { heldCueList } from '../../../domain/playback/levels';
 import { loweredHandle } from '../../../domain/playback/list-handles';
 import type { CueList, CueListStep } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
-import { byId } from '../../../domain/show/show-index';
+import { baseFixtureId, byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
@@ -41,7 +41,7 @@ import { stopCueListAudio } from './audio';
 import { describeHeldByHand } from './held-by-hand';
 import { describeHeldLooks } from './held-looks';
 import { describeMixedColour } from './mixed-colours';
-import { noteReleasedHeads } from './released-heads';
+import { describeReleasedHeads } from './released-heads';
 import { sayMore } from './say-more';
 import { describeSetting } from './step-settings';
 
@@ -81,7 +81,7 @@ export function onGoCueList(app: App, cueListId: string): void {
   const hint = before && hintAfterGo(app, before);
   app.status.say(hint ? `Cue list Go. ${hint}` : 'Cue list Go');
   const after = findCueList(app, cueListId);
-  if (after && !after.active) noteReleasedHeads(app, after);
+  if (after && !after.active) noteReleasedList(app, after);
   else noteHeldLooks(app, cueListId, hint);
 }
 
@@ -109,6 +109,15 @@ export function noteRaisedList(app: App, cueList: CueList, said: string): void {
   const hint = hintOnTimecode(cueList, app.clock.now());
   app.status.say(hint ? `${said}. ${hint}` : said);
   noteHeldLooks(app, cueList.id, hint);
+}
+
+/** What stays in the light after a release, or else what moves in it. */
+function noteReleasedList(app: App, cueList: CueList): void {
+  sayMore(app, () => {
+    const lamps = cueList.steps.flatMap(({ cue }) => Object.keys(cue.values).map(baseFixtureId));
+    const values = Object.fromEntries(lamps.map((id) => [id, { dimmer: { value: 0 } }]));
+    return describeHeldByHand(app, { values, effects: [] }) ?? describeReleasedHeads(app, cueList);
+  });
 }
 
 /** What timecode from outside will do with a cue that a hand has brought before its time. */
@@ -285,7 +294,7 @@ export function releaseCueList(app: App, cueListId: string): void {
   recordMacroAction(app, 'cueList.release', { cueListId });
   app.status.say('Cue list released');
   const cueList = findCueList(app, cueListId);
-  if (cueList) noteReleasedHeads(app, cueList);
+  if (cueList) noteReleasedList(app, cueList);
 }
 
 /** The step that the next GO starts. */

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { testPersonality } from '../../../domain/patch/test-records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { editShow, settle, type TestApp } from '../../app/testing';
 import { startEffect } from '../effects/start';
@@ -6,7 +7,7 @@ import { mapSelectedFixtures } from '../pixel-mapper/layouts';
 import { clearProgrammer } from '../programmer/clear';
 import { recordCueToCueList } from '../programmer/record/cue';
 import { createDesk, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
-import { onGoCueList } from './cue-lists';
+import { onGoCueList, releaseCueList } from './cue-lists';
 
 it('GO says that a hand holds lamps which the new cue would change', async () => {
   const app = createDesk();
@@ -45,26 +46,33 @@ it('GO says that a hand holds lamps which the new cue would change', async () =>
   loop.stop();
 });
 
-it.each<[what: string, start: (app: TestApp) => void]>([
-  ['a chase', (app) => startEffect(app, 'dimmer-chase')],
-  [
-    'a pixel map',
-    (app) => {
-      mapSelectedFixtures(app);
-      editShow(app, ({ pixelMapper }) => {
-        pixelMapper.enabled = true;
-      });
-    },
-  ],
-])('GO says that %s in the hand goes on through a blackout', async (_, start) => {
-  const app = createDesk();
+const startChase = (app: TestApp) => void startEffect(app, 'dimmer-chase');
+
+function startPixelMap(app: TestApp) {
+  mapSelectedFixtures(app);
+  editShow(app, ({ pixelMapper }) => {
+    pixelMapper.enabled = true;
+  });
+}
+
+it.each([
+  ['a chase', 'dimmer red green blue', startChase],
+  ['a chase of lamps without a dimmer', 'red green blue', startChase],
+  ['a pixel map', 'dimmer red green blue', startPixelMap],
+])('GO and a release say that %s in the hand goes on', async (_, attributes, start) => {
+  const app = createDesk((show) => {
+    show.personalities = show.personalities.with(0, testPersonality('spot', attributes));
+  });
   const loop = new OutputLoop(app);
   const record = (dimmer: number) => {
-    for (const id of ['1', '2']) setProgrammerValue(app, id, 'dimmer', dimmer);
+    for (const id of ['1', '2']) {
+      setProgrammerValue(app, id, 'dimmer', dimmer);
+      setProgrammerValue(app, id, 'red', 100);
+    }
     recordCueToCueList(app, showOf(app).cueLists[0]?.id);
   };
-  const go = async () => {
-    onGoCueList(app, showOf(app).cueLists[0]?.id ?? '');
+  const press = async (key: typeof onGoCueList) => {
+    key(app, showOf(app).cueLists[0]?.id ?? '');
     await settle();
     app.clock.advance(600);
     return saidBy(app);
@@ -78,7 +86,9 @@ it.each<[what: string, start: (app: TestApp) => void]>([
   clearProgrammer(app);
   editShow(app, (show) => Object.assign(show, { effects, pixelMapper }));
   // The first cue has the same.
-  expect(await go()).toBe('Cue list Go');
-  expect(await go()).toBe('Cue list Go. 1.Spot 1 and 1 more stay as you set them: Clear lets go of them');
+  expect(await press(onGoCueList)).toBe('Cue list Go');
+  const held = '1.Spot 1 and 1 more stay as you set them: Clear lets go of them';
+  expect(await press(onGoCueList)).toBe(`Cue list Go. ${held}`);
+  expect(await press(releaseCueList)).toBe(`Cue list released. ${held}`);
   loop.stop();
 });
