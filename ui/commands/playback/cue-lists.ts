@@ -33,12 +33,12 @@ import { heldCueList } from '../../../domain/playback/levels';
 import { loweredHandle } from '../../../domain/playback/list-handles';
 import type { CueList, CueListStep } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
-import { baseFixtureId, byId } from '../../../domain/show/show-index';
+import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
-import { describeHeldByHand } from './held-by-hand';
+import { describeHeldByHand, describeLitByHand } from './held-by-hand';
 import { describeHeldLooks } from './held-looks';
 import { describeMixedColour } from './mixed-colours';
 import { describeReleasedHeads } from './released-heads';
@@ -113,11 +113,8 @@ export function noteRaisedList(app: App, cueList: CueList, said: string): void {
 
 /** What stays in the light after a release, or else what moves in it. */
 function noteReleasedList(app: App, cueList: CueList): void {
-  sayMore(app, () => {
-    const lamps = cueList.steps.flatMap(({ cue }) => Object.keys(cue.values).map(baseFixtureId));
-    const values = Object.fromEntries(lamps.map((id) => [id, { dimmer: { value: 0 } }]));
-    return describeHeldByHand(app, { values, effects: [] }) ?? describeReleasedHeads(app, cueList);
-  });
+  const cues = cueList.steps.map(({ cue }) => cue);
+  sayMore(app, () => describeLitByHand(app, cues) ?? describeReleasedHeads(app, cueList));
 }
 
 /** What timecode from outside will do with a cue that a hand has brought before its time. */

@@ -22,11 +22,13 @@ import { noteRaisedList } from './cue-lists';
 import { missingColour, noteDarkCue, noteMissingLamps } from './dark-cues';
 import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
+import { describeLitByHand } from './held-by-hand';
 import { noteHeldLook } from './held-looks';
 import { noteHiddenEffect } from './hidden-effects';
 import { noteLeftValues } from './left-values';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
 import { endMixedColour, noteMixedLook } from './mixed-colours';
+import { sayLater } from './say-more';
 import { renewTempo } from './tempo-line';
 import { noteLitLamps, noteThrownLamps } from './thrown-lamps';
 
@@ -178,6 +180,7 @@ function scheduleFaderCommit(app: App, playbackId: string, value: number): void 
   const commit = () => {
     commits.delete(playbackId);
     commitPlaybackFaderLevel(app, playbackId, value);
+    if (clampPercent(value) === 0) noteLoweredLook(app, playbackId);
     noteLook(app, playbackId);
   };
   commits.set(playbackId, app.clock.after(COMMIT_MS, commit));
@@ -199,6 +202,7 @@ export function endFaderDrag(app: App, playbackId: string, value: number): void 
   stop(commits, playbackId);
   if (commitPlaybackFaderLevel(app, playbackId, value)) recordFaderMove(app, playbackId, value);
   const playback = findPlayback(app, playbackId);
+  if (value === 0) noteLoweredLook(app, playbackId);
   if (value === 0 || playback?.assignedType !== 'cue') return;
   noteDarkCue(app, playback);
   noteLook(app, playbackId);
@@ -208,6 +212,16 @@ export function endFaderDrag(app: App, playbackId: string, value: number): void 
 function noteLook(app: App, playbackId: string): void {
   const notes = [noteHiddenEffect, noteThrownLamps, noteHeldLook, noteMixedLook];
   notes.some((note) => note(app, playbackId));
+}
+
+/** Who has recorded a look and not pressed Clear sees its lamps stay on. */
+function noteLoweredLook(app: App, playbackId: string): void {
+  const { show } = app.show.getState();
+  const playback = findPlayback(app, playbackId);
+  if (!playback) return;
+  const look = playbackCue(show, playback);
+  const cues = look ? [look] : heldCueList(show, playback)?.steps.map(({ cue }) => cue);
+  if (cues) sayLater(app, () => describeLitByHand(app, cues));
 }
 
 /** Writes the level into the show. False when the show has it already. */

@@ -8,6 +8,7 @@ import { clearProgrammer } from '../programmer/clear';
 import { recordCueToCueList } from '../programmer/record/cue';
 import { createDesk, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { onGoCueList, releaseCueList } from './cue-lists';
+import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag } from './faders';
 
 it('GO says that a hand holds lamps which the new cue would change', async () => {
   const app = createDesk();
@@ -59,7 +60,7 @@ it.each([
   ['a chase', 'dimmer red green blue', startChase],
   ['a chase of lamps without a dimmer', 'red green blue', startChase],
   ['a pixel map', 'dimmer red green blue', startPixelMap],
-])('GO and a release say that %s in the hand goes on', async (_, attributes, start) => {
+])('GO, a release and a fader at 0 say that %s in the hand goes on', async (_, attributes, start) => {
   const app = createDesk((show) => {
     show.personalities = show.personalities.with(0, testPersonality('spot', attributes));
   });
@@ -90,5 +91,16 @@ it.each([
   const held = '1.Spot 1 and 1 more stay as you set them: Clear lets go of them';
   expect(await press(onGoCueList)).toBe(`Cue list Go. ${held}`);
   expect(await press(releaseCueList)).toBe(`Cue list released. ${held}`);
+  const { id = '' } = showOf(app).playbacks[0] ?? {};
+  editShow(app, ({ playbacks, cueLists }) => {
+    Object.assign(playbacks[0] ?? {}, { assignedType: 'cue-list', assignedId: cueLists[0]?.id, level: 100 });
+  });
+  const lower = () => {
+    beginFaderDrag(app, id);
+    applyPlaybackFaderLevel(app, id, 0);
+    endFaderDrag(app, id, 0);
+  };
+  app.status.say('');
+  expect(await press(lower)).toBe(held);
   loop.stop();
 });

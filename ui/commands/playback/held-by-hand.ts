@@ -61,3 +61,10 @@ export function describeHeldByHand(
   const [stay, them] = more.length > 0 ? [`and ${more.length} more stay`, 'them'] : ['stays', 'it'];
   return `${fixtureDisplayLabel(first)} ${stay} as you set ${them}: Clear lets go of ${them}`;
 }
+
+/** The same where these looks have gone out, and their lamps have not. */
+export function describeLitByHand(app: App, cues: readonly Cue[]): string | undefined {
+  const lamps = cues.flatMap(({ values }) => Object.keys(values).map(baseFixtureId));
+  const values = Object.fromEntries(lamps.map((id) => [id, { dimmer: { value: 0 } }]));
+  return describeHeldByHand(app, { values, effects: [] });
+}

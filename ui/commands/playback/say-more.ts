@@ -11,12 +11,21 @@ const waiting = perApp(() => ({ cancel() {} }));
  * before a hint with which the key ended.
  */
 export function sayMore(app: App, look: () => string | undefined, hint?: string): void {
+  sayLater(app, () => {
+    const more = look();
+    const said = app.status.store.getState().text;
+    if (more === undefined) return undefined;
+    return hint ? `${said.slice(0, -hint.length)}${more}. ${hint}` : `${said}. ${more}`;
+  });
+}
+
+/** What the lamps show of a control that says nothing itself. */
+export function sayLater(app: App, look: () => string | undefined): void {
   const said = app.status.store.getState().text;
   const wait = waiting(app);
   wait.cancel();
   wait.cancel = app.clock.after(FOLLOWS_MS, () => {
-    const more = app.status.store.getState().text === said ? look() : undefined;
-    if (more === undefined) return;
-    app.status.say(hint ? `${said.slice(0, -hint.length)}${more}. ${hint}` : `${said}. ${more}`);
+    const words = app.status.store.getState().text === said ? look() : undefined;
+    if (words !== undefined) app.status.say(words);
   });
 }
