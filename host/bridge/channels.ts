@@ -115,6 +115,8 @@ export interface SharedAppState {
   takenLevels?: { playbackId: string; channel: 'fader' | 'flash'; at: number }[];
   savedLayouts?: SavedLayout[];
   currentShowPath?: string;
+  /** Tells a show that was opened again from the one that goes on. */
+  showOpening?: string;
   globalFadeTime?: number;
   globalFixtureOffset?: number;
   globalOverlapDirection?: OverlapDirection;

@@ -158,6 +158,14 @@ export class Autosaves {
     return { newer, place, last: newer.findLast((entry) => requiresRecovery || isUnsavedEdit(entry, place)) };
   }
 
+  /** True when the show of this file was last saved in another one, with all that it has: whoever quits may save it so. */
+  async isSavedElsewhere(path: string): Promise<boolean> {
+    const [present, other] = await Promise.all([this.notes.of(this.current), this.notes.of(path)]);
+    const saved = this.baselines.get(present.showId);
+    if (other.showId !== present.showId || saved?.path === path || saved?.checksum !== present.checksum) return false;
+    return !(await this.unsavedChanges()).last;
+  }
+
   removeCurrent(turn: number): Promise<void> {
     return this.inTurn(turn, () => rm(this.current, { force: true }));
   }

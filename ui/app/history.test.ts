@@ -180,8 +180,9 @@ describe('undo', () => {
       bridge: fakeBridge({
         openShow: async () => files.shift() ?? { ok: false },
         saveShow: async (json, path) => {
-          saved.push([path, readDocument(json).name]);
-          return { ok: true, path: path ?? '/chosen' };
+          const { name } = readDocument(json);
+          saved.push([path, name]);
+          return { ok: true, path: name === 'Renamed' ? '/renamed' : (path ?? '/chosen') };
         },
       }),
     });
@@ -198,6 +199,12 @@ describe('undo', () => {
     await saveCurrentShow(app);
     undoShow(app);
     expect(app.show.getState().path).toBe('/chosen');
+    // One that was renamed got another, which holds all that it has now.
+    app.clock.advance(1000);
+    rename(app, 'Renamed');
+    await saveCurrentShow(app);
+    undoShow(app);
+    expect(app.show.getState().path).toBe('/renamed');
   });
 
   it('is off when the operator switches it off', () => {

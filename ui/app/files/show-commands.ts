@@ -4,7 +4,7 @@ import { clearRigSheetRenders } from '../../../domain/rig-drawings/drawings';
 import { shownName } from '../../../domain/show-file/file-name';
 import { createNewShow } from '../../../domain/show-file/new-show';
 import type { App } from '../app';
-import { recordUndoHistory } from '../history';
+import { noteNewFile, recordUndoHistory } from '../history';
 import { markShowClean, markShowDirty } from '../unsaved';
 import { storeActiveView } from '../views';
 import { askToLeaveShow, mayLeaveShow } from './leave-show';
@@ -40,7 +40,11 @@ export async function saveCurrentShow(app: App): Promise<boolean> {
       return false;
     }
     // Another show may have been opened while this one was written.
-    if (app.show.getState().show.id === show.id) app.show.setState({ path: answer.path ?? '' });
+    if (app.show.getState().show.id === show.id) {
+      const newPath = answer.path ?? '';
+      if (path && newPath !== path) noteNewFile(app, show.id, path, newPath);
+      app.show.setState({ path: newPath });
+    }
     await finishSave(app, { show, origin }, answer.unusedCues);
     app.status.say(savedText(app, answer.path));
     return true;

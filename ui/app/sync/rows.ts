@@ -32,7 +32,11 @@ interface SharedDocument {
   path: string;
   /** The same show opened again begins anew. */
   origin?: string | undefined;
+  opening?: string | undefined;
 }
+
+const isOtherDocument = (value: SharedDocument, known: SharedDocument) =>
+  value.show.id !== known.show.id || value.origin !== known.origin || value.opening !== known.opening;
 
 export function documentRow(): SharedRow<SharedDocument> {
   // An edit is to be autosaved and saved; by the records alone it can't be told from a GO.
@@ -42,10 +46,10 @@ export function documentRow(): SharedRow<SharedDocument> {
   return {
     delay: 35,
     travelsAsChange: true,
-    isOther: (value, known) => value.show.id !== known.show.id || value.origin !== known.origin,
+    isOther: isOtherDocument,
     read(app) {
-      const { show, path, origin } = app.show.getState();
-      return { show, path, origin };
+      const { show, path, origin, opening } = app.show.getState();
+      return { show, path, origin, opening };
     },
     follow: (app, changed) =>
       app.show.subscribe(({ show, path, lastChange }, before) => {
@@ -54,15 +58,17 @@ export function documentRow(): SharedRow<SharedDocument> {
         running.follow(before.show, show, lastChange);
         changed();
       }),
-    pack(app, { show, path, origin }, known) {
+    pack(app, value, known) {
+      const { show, path, origin, opening } = value;
       const holdsEdit = edited;
       edited = false;
       const ran = running.take(holdsEdit);
-      if (known?.show.id !== show.id || known.origin !== origin) {
+      if (!known || isOtherDocument(value, known)) {
         const first = app.sync.originOf(origin);
-        if (first?.show.id !== show.id) return { show, currentShowPath: path };
+        const rest = { currentShowPath: path, ...(opening !== undefined && { showOpening: opening }) };
+        if (first?.show.id !== show.id) return { show, ...rest };
         const change = findChange(first?.show, show) ?? { fields: {} };
-        return { showOrigin: origin, showChange: { id: show.id, change }, currentShowPath: path };
+        return { showOrigin: origin, showChange: { id: show.id, change }, ...rest };
       }
       // Also a path alone names its show: it must never become that of one that another window has opened meanwhile.
       const change = findChange(known.show, show) ?? { fields: {} };
@@ -85,17 +91,18 @@ export function documentRow(): SharedRow<SharedDocument> {
       const ran = showChange?.ran && new Set(showChange.ran);
       received = { edited: showChange?.edited, ran, isWhole: state.show !== undefined, views: savedLayouts };
       // It is the same show from now on, however it came here.
-      return { show, path, origin: state.show ? undefined : known.origin };
+      if (state.show) return { show, path, origin: undefined, opening: state.showOpening };
+      return { show, path, origin: known.origin, opening: known.opening };
     },
-    write(app, { show, path, origin }) {
+    write(app, { show, path, origin, opening }) {
       const lastChange = received.edited || received.isWhole ? 'received' : 'runtime';
       const before = app.show.getState().show;
       // Of an edit only what it names has run on; and the blackout, whoever has switched it.
       const ran = received.ran ?? (lastChange === 'received' ? new Set<string>() : undefined);
       if (show.id === before.id) {
         noteRunOn(app, before, show, ran);
-        app.show.setState({ show, path, origin, lastChange });
-      } else takeShow(app, { show, path, origin, lastChange }, received.views);
+        app.show.setState({ show, path, origin, opening, lastChange });
+      } else takeShow(app, { show, path, origin, opening, lastChange }, received.views);
       // A save that ended before the edit came has cleared the flag.
       if (received.edited) markShowDirty(app);
     },

@@ -368,6 +368,24 @@ describe('several windows on one show', () => {
     expect(saved).toEqual(['/fourth']);
   });
 
+  it('puts all faders where the file has them when the same show is opened again', async () => {
+    const show = showOf(first);
+    replaceShow(first, show, '/tour');
+    await pass(clock, 200);
+    setLevel(first, 'pb-1-1', 40);
+    setPlaybackFader(second, 'pb-1-3', 100, { fadeIn: 4 });
+    await pass(clock, 1000);
+    replaceShow(first, show, '/tour');
+    await pass(clock, 4000);
+    for (const app of [first, second]) expect(app.playback.getState().levels).toEqual({});
+    // A page that loads anew finds the levels of the running show.
+    setLevel(second, 'pb-1-1', 60);
+    await pass(clock, 100);
+    const third = open('window-3');
+    await pass(clock, 100);
+    for (const app of [first, third]) expect(app.playback.getState().levels).toEqual({ 'pb-1-1': { fader: 60 } });
+  });
+
   it('does not mix the old show into one that was just opened', async () => {
     rename(first, 'Old');
     await pass(clock, 36);

@@ -5,6 +5,7 @@ import type { SharedAppState, SharedAppStatePatch } from '../../../host/bridge/c
 import type { App } from '../app';
 import type { Origin } from '../files/open-show';
 import { watch } from '../store';
+import { openedShow } from '../stores/show';
 import { loneWindow, setWindowContext } from '../window-context';
 import {
   choiceRow,
@@ -169,10 +170,12 @@ export class SharedState {
   }
 
   private apply(state: SharedAppState): void {
-    const showId = () => this.app.show.getState().show.id;
-    const before = showId();
+    const before = openedShow(this.app.show.getState());
     const refused = this.all.filter(({ value }) =>
-      value.receive(state, { begins: showId() !== before, hasLeft: this.document.value.isNew }),
+      value.receive(state, {
+        begins: openedShow(this.app.show.getState()) !== before,
+        hasLeft: this.document.value.isNew,
+      }),
     );
     this.app.window.setState({ sharedStateReady: true });
     // At once: a window that moves something all the time would always come first.

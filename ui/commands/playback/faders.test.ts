@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { createMasterDraft, draftPlayback } from '../../../domain/playback/editing';
+import type { Show } from '../../../domain/records/show';
 import { createNewShow } from '../../../domain/show-file/new-show';
 import { replaceShow } from '../../app/files/open-show';
 import { undoShow } from '../../app/history';
@@ -241,14 +242,18 @@ test.each<[string, string, string[]]>([
   expect([levelsOf(app, TWO)?.flash, levelsOf(app, THREE)?.flash]).toEqual([0, 100]);
 });
 
-test('nothing of a show goes on in the next one', () => {
+test.each([
+  ['the next one', () => createNewShow({ name: 'Next' })],
+  ['the same one from its file', (show: Show) => show],
+])('nothing of a show goes on in %s', (_, next) => {
   const app = createDesk();
+  const stored = showOf(app);
   followShowIdentity(app);
   setPlaybackFader(app, TWO, 100, { fadeIn: 5 });
   timedFlashPlayback(app, ONE);
   movePlaybackFader(app, THREE, 70);
   app.playback.setState({ selectedPlaybackId: ONE });
-  replaceShow(app, createNewShow({ name: 'Next' }), '');
+  replaceShow(app, next(stored), '');
   const opened = showOf(app);
   app.clock.advance(10_000);
   expect(app.playback.getState()).toMatchObject({ levels: {}, selectedPlaybackId: null });

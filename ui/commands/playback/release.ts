@@ -3,6 +3,7 @@ import { heldCueList, stopCueList } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
 import { stopAllMotion, stopMotion } from '../../app/motion';
 import { watch } from '../../app/store';
+import { openedShow } from '../../app/stores/show';
 import { recordMacroAction } from '../actions/recording';
 import { pauseAudioOfStoppedLists } from './audio';
 import { linkPlaybackExecutor } from './executor-links';
@@ -28,21 +29,17 @@ export function releasePlayback(app: App, playbackId: string, { preserveCueList 
 }
 
 /**
- * Another show starts with its own stored levels, and nothing of the old one goes on moving them. One that came from
- * another window brings its live levels along.
+ * A show that is opened starts with its own stored levels, and nothing of the last one goes on moving them, also when it is
+ * the same show again. One that came from another window brings its live levels along.
  */
 export function followShowIdentity(app: App): () => void {
-  const stopWatching = watch(
-    app.show,
-    ({ show }) => show.id,
-    () => {
-      stopAllMotion(app);
-      // Nobody has chosen one of its handles or lists yet, although most shows have the same.
-      app.playback.setState({ selectedPlaybackId: null, selectedCueListId: null });
-      if (app.show.getState().lastChange === 'received') return;
-      app.playback.setState({ levels: {}, effectPhaseOffsets: {}, layerPhaseOffsets: {} });
-    },
-  );
+  const stopWatching = watch(app.show, openedShow, () => {
+    stopAllMotion(app);
+    // Nobody has chosen one of its handles or lists yet, although most shows have the same.
+    app.playback.setState({ selectedPlaybackId: null, selectedCueListId: null });
+    if (app.show.getState().lastChange === 'received') return;
+    app.playback.setState({ levels: {}, effectPhaseOffsets: {}, layerPhaseOffsets: {} });
+  });
   return () => {
     stopWatching();
     stopAllMotion(app);
