@@ -5,8 +5,15 @@ import type { NetworkInterface, OutputDevice } from '../records/output';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { type DeviceDraft, draftDevice, updateDevice } from './device-draft';
-import { normaliseOutputDevices } from './devices';
-import { addDestination, chooseFirstInterface, takeDiscovered, takeUsbDevices } from './edit-devices';
+import { normaliseNetworkInterfaces, normaliseOutputDevices } from './devices';
+import {
+  addDestination,
+  chooseFirstInterface,
+  type InterfaceSwitches,
+  switchInterface,
+  takeDiscovered,
+  takeUsbDevices,
+} from './edit-devices';
 import { mapDevicePorts } from './edit-routes';
 import { planRoutes } from './route-plan';
 import { createDefaultUniverses } from './universes';
@@ -56,6 +63,21 @@ describe('a search for devices', () => {
     });
     expect(planRoutes(apply(chosen, chooseFirstInterface(chosen, found)))[1]).toHaveLength(1);
   });
+});
+
+it('light stays off an interface that somebody has switched off, while another one is on', () => {
+  const press = (before: Show, id: string, change: InterfaceSwitches) =>
+    apply(before, switchInterface({ id, name: id, displayName: id }, change));
+  const closed = ({ networkInterfaces, ...others }: Show) =>
+    planRoutes({ ...others, networkInterfaces: normaliseNetworkInterfaces(networkInterfaces) })[1]?.[0]
+      ?.closedInterfaces;
+  const on = press(show, 'eth0:10.0.0.5', { outputEnabled: true });
+  // Whoever looks for nodes there has not switched off its light.
+  const looking = press(on, 'eth1:10.0.1.5', { discoveryEnabled: true });
+  const off = press(looking, 'eth1:10.0.1.5', { outputEnabled: false });
+  const noneOn = press(off, 'eth0:10.0.0.5', { outputEnabled: false });
+  const back = press(noneOn, 'eth1:10.0.1.7', { outputEnabled: true });
+  expect([on, looking, off, noneOn, back].map(closed)).toEqual([undefined, undefined, ['eth1'], undefined, ['eth0']]);
 });
 
 describe('a destination that was typed in', () => {

@@ -61,6 +61,7 @@ export function normaliseNetworkInterfaces(value: unknown): StoredNetworkInterfa
       name: optionalText(stored.name) || id,
       discoveryEnabled: Boolean(stored.discoveryEnabled),
       outputEnabled: Boolean(stored.outputEnabled),
+      ...(stored.outputClosed === true && { outputClosed: true }),
     };
   });
 }

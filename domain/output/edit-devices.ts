@@ -107,12 +107,14 @@ export function switchInterface(entry: NamedInterface, change: InterfaceSwitches
 }
 
 function setSwitches(draft: Show, { id, displayName, name }: NamedInterface, change: InterfaceSwitches): void {
-  const stored = draft.networkInterfaces.find((entry) => entry.id === id);
-  if (stored) Object.assign(stored, change);
-  else {
-    const none = { discoveryEnabled: false, outputEnabled: false };
-    draft.networkInterfaces.push({ id, name: displayName || name, ...none, ...change });
+  let stored = draft.networkInterfaces.find((entry) => entry.id === id);
+  if (!stored) {
+    stored = { id, name: displayName || name, discoveryEnabled: false, outputEnabled: false };
+    draft.networkInterfaces.push(stored);
   }
+  Object.assign(stored, change);
+  if (change.outputEnabled) delete stored.outputClosed;
+  else if (change.outputEnabled === false) stored.outputClosed = true;
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { OutputRoute, RoutesByUniverse } from '../records/output';
 import type { Show } from '../records/show';
-import { effectiveRouteState, findRouteDevice } from './routes';
+import { closedInterfaces, effectiveRouteState, findRouteDevice } from './routes';
 
 type Outputs = Pick<Show, 'dmxUniverses' | 'networkInterfaces' | 'outputDevices'>;
 
@@ -9,10 +9,14 @@ export function planRoutes({ dmxUniverses, networkInterfaces, outputDevices }: O
   const open = networkInterfaces.filter(({ outputEnabled }) => outputEnabled).map(({ id }) => id);
   const isOpen = ({ networkInterface: id }: OutputRoute) =>
     !id || id === 'default' || open.length === 0 || open.includes(id);
+  const closed = closedInterfaces(networkInterfaces);
+  const keptOff = closed.length > 0 ? { closedInterfaces: closed } : undefined;
   const plan: Record<string, OutputRoute[]> = {};
   for (const { universe, enabled, outputRoutes } of dmxUniverses) {
     plan[String(universe)] = enabled
-      ? outputRoutes.filter((route) => route.enabled && isOpen(route)).map((route) => withDevice(route, outputDevices))
+      ? outputRoutes
+          .filter((route) => route.enabled && isOpen(route))
+          .map((route) => ({ ...withDevice(route, outputDevices), ...keptOff }))
       : [];
   }
   return plan;

@@ -20,6 +20,8 @@ export interface OutputRoute {
   port?: number;
   usbId?: string;
   state: string;
+  /** Names of the interfaces that its light must not leave by: only on the way to the host. */
+  closedInterfaces?: readonly string[];
 }
 
 /** The routes of each internal universe, under its number. */
@@ -80,6 +82,8 @@ export interface StoredNetworkInterface {
   name: string;
   discoveryEnabled: boolean;
   outputEnabled: boolean;
+  /** Somebody has switched its output off. Where it was never on, light on Default may leave by it. */
+  outputClosed?: true;
 }
 
 /** One IPv4 address of an interface of this computer, as the host lists it. */

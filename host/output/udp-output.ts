@@ -50,8 +50,8 @@ interface Packet {
   port: number;
   address: string;
   broadcast: boolean;
-  /** The own address of the network that it has to go to. */
-  from?: string | undefined;
+  /** The own addresses of the networks that it has to go to. */
+  from?: readonly string[] | undefined;
 }
 
 /** Sends Art-Net and sACN, and finds Art-Net nodes. */
@@ -180,9 +180,9 @@ export class UdpOutputController {
     try {
       const packet = this.makePacket(frame, route, this.names.address(host));
       const isForMany = goesToMany(packet);
-      if (isForMany) packet.from = this.waysOut.ownAddress(route.networkInterface);
+      if (isForMany) packet.from = this.waysOut.ownAddresses(route);
       used.add(socketKey(packet));
-      const obstacle = isForMany ? undefined : this.waysOut.obstacle(packet.address, route.networkInterface);
+      const obstacle = isForMany ? undefined : this.waysOut.obstacle(packet.address, route);
       if (obstacle) {
         // Nobody waits for these: they may stand in the buffer of their socket for seconds.
         if (obstacle.mayArrive) this.send(packet).catch(() => {});
@@ -215,7 +215,8 @@ export class UdpOutputController {
   }
 
   private async send(packet: Packet): Promise<void> {
-    if (packet.from || !goesToMany(packet)) return this.sendFrom(packet.from, packet);
+    if (packet.from) return this.sendFromAll(packet.from, packet);
+    if (!goesToMany(packet)) return this.sendFrom(undefined, packet);
     if (this.clock.now() >= this.withoutGateway.until) {
       try {
         return await this.sendFrom(undefined, packet);
@@ -223,7 +224,11 @@ export class UdpOutputController {
         if (errorCode(error) !== 'ENETUNREACH' || !this.findOwnAddresses()) throw error;
       }
     }
-    await Promise.all(this.withoutGateway.addresses.map((address) => this.sendFrom(address, packet)));
+    await this.sendFromAll(this.withoutGateway.addresses, packet);
+  }
+
+  private async sendFromAll(ownAddresses: readonly string[], packet: Packet): Promise<void> {
+    await Promise.all(ownAddresses.map((address) => this.sendFrom(address, packet)));
   }
 
   private async sendFrom(ownAddress: string | undefined, packet: Packet): Promise<void> {

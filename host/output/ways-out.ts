@@ -1,7 +1,7 @@
 import { findNetwork } from '../../domain/output/networks';
-import { findInterface, interfaceName } from '../../domain/output/routes';
+import { defaultWays, findInterface, interfaceName, isClosedInterface } from '../../domain/output/routes';
 import { isArtnetBroadcast } from '../../domain/output/universes';
-import type { NetworkInterface } from '../../domain/records/output';
+import type { NetworkInterface, OutputRoute } from '../../domain/records/output';
 import type { Clock } from '../clock';
 import type { listNetworkInterfaces } from './network-interfaces';
 
@@ -11,6 +11,8 @@ const LOOK_AGAIN = 200;
 
 /** Packets that stay on this computer, or get lost because the network of their destination is gone. */
 export class NoNetworkError extends Error {}
+
+type Way = Pick<OutputRoute, 'networkInterface' | 'closedInterfaces'>;
 
 interface Obstacle {
   error: NoNetworkError;
@@ -54,19 +56,28 @@ export class WaysOut {
   /**
    * The system sends what is for everybody to the network that leads to the internet, and the lamps hang on another one.
    * Nothing where the operator leaves the choice to the system. Light for a network that is gone must not leave through
-   * another one.
+   * another one, and none through an interface that is switched off.
    */
-  ownAddress(chosen: string | undefined): string | undefined {
-    if (!isChosen(chosen)) return undefined;
-    const found = findInterface(chosen, this.present);
-    if (!found) throw this.missing(`${interfaceName(chosen)} is not connected`);
-    return found.address;
+  ownAddresses({ networkInterface: chosen, closedInterfaces: closed }: Way): string[] | undefined {
+    if (isChosen(chosen)) {
+      const found = findInterface(chosen, this.present);
+      if (!found) throw this.missing(`${interfaceName(chosen)} is not connected`);
+      return [found.address];
+    }
+    if (!closed || this.isCableOut()) return undefined;
+    const ways = defaultWays(this.present, this.systemsChoice(), closed);
+    const active = this.present.filter((entry) => entry.active);
+    if (ways.length === 0 && active.length > 0) throw switchedOff(active, ', or connect another network');
+    return ways.length > 0 ? ways.map(({ address }) => address) : undefined;
   }
 
   /** What keeps packets from a single address or from everybody in one network. */
-  obstacle(address: string, chosen: string | undefined): Obstacle | undefined {
+  obstacle(address: string, { networkInterface: chosen, closedInterfaces: closed }: Way): Obstacle | undefined {
     const home = this.homeOf(address);
-    if (home && this.present.includes(home)) return undefined;
+    const isHomeHere = home !== undefined && this.present.includes(home);
+    const closedWay = closed && this.closedWay(address, isHomeHere ? home : this.systemsChoice(), closed);
+    if (closedWay) return { error: switchedOff([closedWay]), mayArrive: false };
+    if (isHomeHere) return undefined;
     const id = isChosen(chosen) ? chosen : home?.id;
     const isGone = id !== undefined && !findInterface(id, this.present);
     const isForMany = isArtnetBroadcast(address);
@@ -79,8 +90,18 @@ export class WaysOut {
 
   /** Whether what is for everybody stays here. The interface keeps its address then, but is no longer listed. */
   isCableOut(): boolean {
-    const own = this.addressForAll;
-    return own !== '' && own !== '0.0.0.0' && !this.present.some(({ address }) => address === own);
+    return this.addressForAll !== '' && this.addressForAll !== '0.0.0.0' && !this.systemsChoice();
+  }
+
+  /** The way to an address, if that is closed and no open interface is in the same network. */
+  private closedWay(address: string, way: NetworkInterface | undefined, closed: readonly string[]) {
+    if (!way || !isClosedInterface(way, closed)) return undefined;
+    const open = this.present.filter((entry) => !isClosedInterface(entry, closed));
+    return findNetwork(address, open) ? undefined : way;
+  }
+
+  private systemsChoice(): NetworkInterface | undefined {
+    return this.present.find(({ address }) => address === this.addressForAll);
   }
 
   private homeOf(address: string): NetworkInterface | undefined {
@@ -96,6 +117,11 @@ export class WaysOut {
     this.lookAt = Math.min(this.lookAt, this.clock.now() + LOOK_AGAIN);
     return new NoNetworkError(message);
   }
+}
+
+function switchedOff(interfaces: readonly NetworkInterface[], otherWay = ''): NoNetworkError {
+  const names = interfaces.map(({ displayName }) => displayName).join(' or ');
+  return new NoNetworkError(`Switch on "Output" for ${names}${otherWay}`);
 }
 
 const isChosen = (id: string | undefined): id is string => id?.includes(':') === true;

@@ -178,7 +178,12 @@ it('says after Clear what stays in lit lamps, and how to take it out', async () 
   expect(await clear({ gobo: 60, prism: 80 })).toBe(
     '. Gobo and prism stay in 1.Spot 1 and 1 more: Reset in the Attribute Editor takes them out',
   );
-  expect(await clear({ gobo: 0 })).toBe('');
+  expect(await clear({ gobo: 0, prism: 0 })).toBe('');
+  setProgrammerValue(app, '2', 'prism', 80);
+  expect(await clear({ gobo: 60 })).toBe(
+    '. Gobo stays in 1.Spot 1, something in 1 other: Reset in the Attribute Editor takes them out',
+  );
+  expect(await clear({ gobo: 0, prism: 0 })).toBe('');
   updateShow(app, (show) => void mergeGeneratedPalette(show, { type: 'gobo', name: 'No Gobo', values: {} }), 'Make');
   expect(await clear({ gobo: 60 })).toBe('. Gobo stays in 1.Spot 1 and 1 more: the palette No Gobo takes it out');
 });

@@ -52,7 +52,7 @@ const places = ['pan', 'tilt', 'zoom', 'iris'];
 export function describeLeftByHand(app: App, values: ProgrammerValues): string | undefined {
   const { fixtures: all, palettes } = app.show.getState().show;
   const held = new Set(Object.keys(values).map(baseFixtureId));
-  const [found] = findLeftParts(
+  const [found, ...rest] = findLeftParts(
     app,
     all.filter(({ id }) => held.has(id)),
     ({ source, fixtureId, attribute }) =>
@@ -60,10 +60,14 @@ export function describeLeftByHand(app: App, values: ProgrammerValues): string |
   );
   if (!found) return undefined;
   const { parts, fixtures, left } = found;
-  const hasPalette = `${parts}` === 'gobo' && palettes.some(({ type, name }) => type === 'gobo' && name === 'No Gobo');
+  const others = rest.reduce((sum, group) => sum + group.fixtures.length, 0);
+  const hasPalette =
+    others === 0 && `${parts}` === 'gobo' && palettes.some(({ type, name }) => type === 'gobo' && name === 'No Gobo');
   const way = hasPalette ? 'the palette No Gobo' : 'Reset in the Attribute Editor';
-  const [stay, them] = parts.length > 1 ? ['stay', 'them'] : ['stays', 'it'];
-  const words = `${capitalise(listed(parts, 'and'))} ${stay} in ${nameFirst(fixtures)}: ${way} takes ${them} out`;
+  const stay = parts.length > 1 ? 'stay' : 'stays';
+  const them = parts.length > 1 || others > 0 ? 'them' : 'it';
+  const where = nameFirst(fixtures) + (others > 0 ? `, something in ${others} other${others > 1 ? 's' : ''}` : '');
+  const words = `${capitalise(listed(parts, 'and'))} ${stay} in ${where}: ${way} takes ${them} out`;
   // The next GO need not say it again.
   tellOnce(app, left, () => words);
   return words;

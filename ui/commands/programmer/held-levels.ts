@@ -13,7 +13,7 @@ const REST_MS = 500;
 
 /**
  * "13.Dimmer stays at 30%: Cue List 1", of lamps that a hand has given less than something else does: the highest level
- * wins. Nothing where all do as they are told.
+ * wins. Lamps at several levels "stay brighter". Nothing where all do as they are told.
  */
 export function describeHeldLevels(
   app: App,
@@ -35,7 +35,9 @@ export function describeHeldLevels(
   if (!first) return undefined;
   const who = sourceOf(first.id).replace(/: [^:]*$/, '');
   const others = held.length > 1 ? ` and ${held.length - 1} more` : '';
-  const stays = `${fixtureDisplayLabel(first)}${others} ${others ? 'stay' : 'stays'} at ${levelOf(first.id)}%`;
+  const level = levelOf(first.id);
+  const where = held.every(({ id }) => levelOf(id) === level) ? `at ${level}%` : 'brighter';
+  const stays = `${fixtureDisplayLabel(first)}${others} ${others ? 'stay' : 'stays'} ${where}`;
   return who ? `${stays}: ${who}` : stays;
 }
 

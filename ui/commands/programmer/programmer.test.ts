@@ -158,7 +158,7 @@ describe('values set by hand', () => {
 
   it('below what a cue gives to the lamps are explained once the hand rests', async () => {
     const app = createDesk((show) => {
-      const { cue } = makeStep(1, {}, { values: { 2: { dimmer: { value: 60 } } } });
+      const { cue } = makeStep(1, {}, { values: { 2: { dimmer: { value: 60 } }, 4: { dimmer: { value: 40 } } } });
       show.cueLists = [makeList([{ cue }], { active: true })];
     });
     const loop = new OutputLoop(app);
@@ -174,6 +174,9 @@ describe('values set by hand', () => {
     expect(await rest()).toBe('Ready');
     setAttribute(app, 'dimmer', 20);
     expect(await rest()).toContain('2.Spot 2 stays at 60%: Cue List 1. The highest level wins');
+    select(app, '2', '4');
+    setAttribute(app, 'dimmer', 20);
+    expect(await rest()).toContain('2.Spot 2 and 1 more stay brighter: Cue List 1. The');
     app.status.say('Ready');
     editShow(app, (show) => {
       show.effects = [effect('dimmer-chase', ['1', '3'])];

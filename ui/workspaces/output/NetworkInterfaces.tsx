@@ -12,6 +12,7 @@ export function NetworkInterfaces() {
   const stored = useSlice(app.show, ({ show }) => show.networkInterfaces);
   const status = useSlice(app.output, ({ discoveryStatus }) => discoveryStatus);
   const count = (flag: 'discoveryEnabled' | 'outputEnabled') => stored.filter((entry) => entry[flag]).length;
+  const isNoneOn = stored.length > 0 && count('outputEnabled') === 0;
   // One that is in use and not there: its cable is out, or it has another address now.
   const missing = stored.filter(
     ({ id, discoveryEnabled, outputEnabled }) =>
@@ -21,7 +22,7 @@ export function NetworkInterfaces() {
     <details className="output-interfaces" open={innerHeight >= 800}>
       <summary className="folds">
         <h3>Network Interfaces</h3>
-        <span className="caption">{`${count('discoveryEnabled')} discovery, ${count('outputEnabled')} output`}</span>
+        <span className="caption">{`${count('discoveryEnabled')} discovery, ${count('outputEnabled')} output${isNoneOn ? ': all send' : ''}`}</span>
       </summary>
       <div className="toolbar">
         <Key icon={RefreshCw} onClick={() => void refreshInterfaces(app)}>
