@@ -151,7 +151,12 @@ function missingParts(
   const personality = fixturePersonality(show, fixture);
   const shown = ({ key, homeValue }: Attribute) => output.value(fixture.id, key) ?? homeValue;
   const targets = ({ key }: Attribute) => [fixture.id, ...allCellTargetIds(fixture, personality, key)];
-  const inLook = (attribute: Attribute) => targets(attribute).filter((id) => values[id]?.[attribute.key]);
+  /** Whose values shine. What the whole lamp has is hidden where each cell has a value of its own. */
+  const inLook = ({ key }: Attribute) => {
+    const cells = allCellTargetIds(fixture, personality, key);
+    const held = cells.filter((id) => values[id]?.[key]);
+    return held.length < cells.length && values[fixture.id]?.[key] ? [fixture.id, ...held] : held;
+  };
   const isOwn = (attribute: Attribute) => inLook(attribute).some((id) => !tracksFrom(id, attribute.key));
 
   const attributes = allPersonalityAttributes(personality);

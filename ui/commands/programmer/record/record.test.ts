@@ -1,7 +1,7 @@
 import { describe, expect, it, onTestFinished } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
 import { draftPalette } from '../../../../domain/palettes/editing';
-import { testPersonality } from '../../../../domain/patch/test-records';
+import { testAttribute, testPersonality } from '../../../../domain/patch/test-records';
 import type { Palette, PaletteType } from '../../../../domain/records/palettes';
 import { cueValues, effect, step, cue as testCue, cueList as testList } from '../../../../domain/testing/records';
 import { OutputLoop } from '../../../app/output/output-loop';
@@ -481,6 +481,41 @@ describe('recording a cue', () => {
     await hold(hand);
     expect(record()).toBe(parts && `1 lamp will have the ${parts} of cue 2: record in Fixture mode`);
     expect(record()).toBeUndefined();
+  });
+
+  const whole = (red: number, blue: number) => ({ bar: { red, blue } });
+  const cells = (red: number, blue: number) => ({ 'bar.a': { red, blue }, 'bar.b': { red, blue } });
+  it.each([
+    ['nothing that its cells hide', whole(100, 0), cells(100, 80), undefined],
+    ['what hides its own colour', cells(100, 0), whole(100, 80), 'colour'],
+  ])('says that a cue takes %s from an earlier one', async (_, earlier, hand, parts) => {
+    const app = createDesk((show) => {
+      const attributes = ['red', 'blue'].map((key, index) => testAttribute(key, index + 1));
+      const segments = ['a', 'b'].map((id, index) => ({
+        id,
+        name: id,
+        attributes: attributes.map((each) => ({ ...each, channel: each.channel + 1 + 2 * index })),
+      }));
+      show.personalities.push(testPersonality('cells', 'dimmer', { segments }));
+      Object.assign(show.fixtures.at(-1) ?? {}, { personalityId: 'cells' });
+      const cues = [whole(0, 100), earlier].map((look, index) => testCue(cueValues(look), { number: index + 1 }));
+      show.cueLists = [
+        testList(
+          'list',
+          cues.map((cue) => step(`${cue.number}`, cue)),
+        ),
+      ];
+    });
+    const loop = new OutputLoop(app);
+    onTestFinished(() => loop.stop());
+    jumpCueList(app, 'list', '1');
+    setProgrammerValue(app, 'bar', 'dimmer', 45);
+    for (const [id, values] of Object.entries(hand)) {
+      for (const [key, value] of Object.entries(values)) setProgrammerValue(app, id, key, value);
+    }
+    await settle();
+    recordCueToCueList(app, 'list');
+    expect(/1 lamp will have the (.*) of cue 2/.exec(saidBy(app))?.[1]).toBe(parts);
   });
 
   it('is not called dark where its effects light the lamps', async () => {
