@@ -37,6 +37,7 @@ export function runTypedCommand(app: App, text: string): void {
   // What is a command as a whole is not about lamps: "playback 1 at 50" must not light lamp 1.
   const mayBePhrase = parsed.type === 'select' || parsed.type === 'unknown' || parsed.type === 'recall-palette';
   if (mayBePhrase && applyLightingPhrase(app, command)) return;
+  if (parsed.type === 'unknown' && selectNamed(app, command)) return;
   carryOut(app, parsed, range);
 }
 
@@ -159,6 +160,17 @@ function selectByNumber(app: App, fixtureNumbers: readonly number[], range?: str
   const ids = fixtures.filter(({ fixtureNumber }) => numbers.has(fixtureNumber)).map(({ id }) => id);
   selectFixtures(app, ids);
   app.status.say(`Selected ${ids.length} fixture(s)${range ? `. For a range type ${range}` : ''}`);
+}
+
+/** "Group 2 + 5", "select all spots". False for words that say more than whom they mean, or name nobody. */
+function selectNamed(app: App, text: string): boolean {
+  const names = text.replace(/^select +/i, '');
+  const isUnfinished = /(?:[+@-]|\b(?:and|thru|through|minus|at))$/i.test(names);
+  const ids = isUnfinished || meantRange(names) ? [] : (parseTargets(names, app.show.getState().show) ?? []);
+  if (ids.length === 0) return false;
+  selectFixtures(app, ids);
+  app.status.say(`Selected ${ids.length} fixture(s)`);
+  return true;
 }
 
 const handlesInSight = (app: App) =>

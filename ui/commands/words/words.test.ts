@@ -47,6 +47,28 @@ describe('a typed command', () => {
     expect(programmed(app)).toEqual(Object.fromEntries(numbers.split(' ').map((id) => [`${id} dimmer`, 50])));
   });
 
+  test.each([
+    ['group 2', ['3', '1']],
+    ['Select Group 2.', ['3', '1']],
+    ['group 2 + 5', ['3', '1', '2']],
+    ['all bars', ['2']],
+    ['select 1 thru 3 - 2', ['1', '3']],
+    ['group 9', ['4']],
+    ['group 2 thru', ['4']],
+    ['1 thru', ['4']],
+    ['delete group 2', ['4']],
+  ])('"%s" leaves %j selected', (text, ids) => {
+    const app = createDesk((show) => {
+      show.groups = [
+        { id: 'odd', number: 2, name: 'Odd', fixtureIds: ['3', '1'] },
+        { id: 'bars', number: 5, name: 'All Bars', fixtureIds: ['2'] },
+      ];
+    });
+    select(app, '4');
+    runTypedCommand(app, text);
+    expect([showOf(app).fixtureSelectionOrder, programmed(app)]).toEqual([ids, {}]);
+  });
+
   it('leaves the selection as it is when it names no lamps', () => {
     const app = createDesk();
     select(app, '3', '1');
