@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import type { Fixture } from '../domain/records/patch';
+import { createNewShow } from '../domain/show-file/new-show';
 import { startApplication } from './application';
 import { inspect } from './inspection';
+import { openShow } from './open-show';
 import type { Page } from './page';
 
 const said = (page: Page, text: string) =>
@@ -121,4 +124,19 @@ test('ten lamps are hung on addresses, moved and taken down', async () => {
   await fill(page, 'Address of fixture 4', '2.100');
   await page.until(`document.querySelector('[aria-label="Universe of fixture 4"]').value === '2'`);
   expect((await rows(page))[3]).toBe('4 Solo 2.100 - 2.104');
+
+  // In a long table the selected lamp is in sight.
+  const show = createNewShow();
+  const [lamp] = show.fixtures;
+  show.fixtures = Array.from({ length: 100 }, (_, place) => {
+    const own = { id: `lamp-${place}`, fixtureNumber: place + 1, universe: place + 1, selected: place === 70 };
+    return { ...(lamp as Fixture), ...own };
+  });
+  await openShow(page, show);
+  await page.click(control('workspace:patch'));
+  await page.until(`(() => {
+    const row = document.querySelector('[aria-label="Select fixture 71"]')?.closest('tr');
+    const [own, table] = [row, row?.closest('.table-region')].map((element) => element?.getBoundingClientRect());
+    return own?.top >= table?.top && own.bottom <= table.bottom;
+  })()`);
 });

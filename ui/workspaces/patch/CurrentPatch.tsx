@@ -1,5 +1,5 @@
 import { Cable, TriangleAlert } from 'lucide-react';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { counted } from '../../../domain/core/text';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { findAddressConflicts } from '../../../domain/fixtures/conflicts';
@@ -11,7 +11,7 @@ import { useSlice } from '../../app/store';
 import { useModeMarks } from '../../commands/modes/use-marks';
 import { putBackFixtures } from '../../commands/patch/fixtures';
 import { selectFixtures } from '../../commands/programmer/selection';
-import { Badge, CheckBox, type Column, EmptyState, Key, RowsInSight, rowHeight, Table } from '../../shared';
+import { Badge, CheckBox, type Column, EmptyState, Key, RowsInSight, rowHeight, showRow, Table } from '../../shared';
 import type { FixtureDialog } from './FixtureDialogs';
 import { FixtureRow } from './FixtureRow';
 import { UniverseMap } from './UniverseMap';
@@ -44,17 +44,22 @@ export function CurrentPatch({ onPatch, onOpen, onShowRouting }: CurrentPatchPro
   const selectedIds = () => idsOf(all.filter((fixture) => fixture.selected));
   const areAllSelected = selected.length > 0 && selected.length === fixtures.length;
 
+  const standsAt = useSelectedInSight(region, fixtures);
   /** Brings its row into the middle of the table. */
   const showFixture = useCallback(
     (id: string) => {
-      selectFixtures(app, [id]);
       const list = app.show.getState().show.fixtures;
       const number = list.find((fixture) => fixture.id === id)?.fixtureNumber ?? 0;
       const place = list.filter((fixture) => fixture.fixtureNumber < number).length;
-      const middle = (place + 0.5) * rowHeight();
-      region?.scrollTo({ top: middle - (region.clientHeight - HEADER_HEIGHT) / 2, behavior: 'smooth' });
+      if (region) {
+        const { clientHeight, scrollHeight } = region;
+        const middle = (place + 0.5) * rowHeight() - (clientHeight - HEADER_HEIGHT) / 2;
+        standsAt.current = Math.max(0, Math.min(middle, scrollHeight - clientHeight));
+        region.scrollTo({ top: middle, behavior: 'smooth' });
+      }
+      selectFixtures(app, [id]);
     },
-    [app, region],
+    [app, region, standsAt],
   );
 
   return (
@@ -152,6 +157,23 @@ export function CurrentPatch({ onPatch, onOpen, onShowRouting }: CurrentPatchPro
       </div>
     </>
   );
+}
+
+/**
+ * Shows the first selected fixture when the table opens, and when another one is selected elsewhere. Gives where the
+ * table stands then: who has scrolled it since stays where they are.
+ */
+function useSelectedInSight(region: HTMLElement | null, fixtures: readonly Fixture[]) {
+  const standsAt = useRef(0);
+  const place = fixtures.findIndex(({ selected }) => selected);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another fixture, not another place of the same one
+  useEffect(() => {
+    if (!region || place < 0 || region.contains(document.activeElement)) return;
+    if (Math.abs(region.scrollTop - standsAt.current) > 1) return;
+    showRow(region, place, rowHeight());
+    standsAt.current = region.scrollTop;
+  }, [region, fixtures[place]?.id]);
+  return standsAt;
 }
 
 const scaled = (width: number) => `calc(${width}px * var(--scale))`;
