@@ -1,4 +1,6 @@
+import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
+import { allCellTargetIds } from '../../../domain/patch/attribute-targets';
 import { attributeLevels, attributeTargets, carryAttributeValues } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ValueChange } from '../../../domain/programmer/values';
@@ -94,16 +96,21 @@ function findRefusal(show: Show, text: string, { notUnderstood, isSelection, fix
   return isAll ? 'Nothing set. Say "all lights" or "selected"' : undefined;
 }
 
+/** Colours go to the cells as well: those that a cue has given them would hide the new one. */
 function setLevels(show: Show, targets: readonly Fixture[], phrase: Phrase): ValueChange[] {
   const wantedOf = new Map(
-    [...new Set(targets.map(({ personalityId }) => personalityId))].map((id) => [
-      id,
-      valuesFor(findPersonality(id, show.personalities), phrase),
-    ]),
+    [...new Set(targets.map(({ personalityId }) => personalityId))].map((id) => {
+      const type = findPersonality(id, show.personalities);
+      const wanted = valuesFor(type, phrase).flatMap(([attribute, value]) => {
+        const suffixes = isColourMixKey(attribute) ? allCellTargetIds({ id: '' }, type, attribute) : [''];
+        return suffixes.map((suffix) => ({ suffix, attribute, value }));
+      });
+      return [id, wanted];
+    }),
   );
   return targets.flatMap(({ id, personalityId }) =>
-    (wantedOf.get(personalityId) ?? []).map(([attribute, value]) => ({
-      fixtureId: id,
+    (wantedOf.get(personalityId) ?? []).map(({ suffix, attribute, value }) => ({
+      fixtureId: id + suffix,
       attribute,
       value,
       source: 'ai' as const,

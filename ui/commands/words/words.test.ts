@@ -69,6 +69,12 @@ describe('a typed command', () => {
     expect([showOf(app).fixtureSelectionOrder, programmed(app)]).toEqual([ids, {}]);
   });
 
+  it('gives colours to the cells as well, which may have others from a cue', () => {
+    const app = createDesk();
+    runTypedCommand(app, '9 red');
+    expect(programmed(app)).toMatchObject({ 'bar.a red': 100, 'bar.b red': 100 });
+  });
+
   it('leaves the selection as it is when it names no lamps', () => {
     const app = createDesk();
     select(app, '3', '1');
