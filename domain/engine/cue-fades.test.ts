@@ -236,15 +236,24 @@ describe('cue-list fades', () => {
     expect(desk.after(0.1).value(target, key)).toBe(expected);
   });
 
-  it('lets a head swing only once its lamp has gone out', () => {
-    const looks: Look[] = [{ dimmer: 100, pan: 20 }, { dimmer: 0, pan: 20 }, { pan: 80 }];
+  const ring = { id: 'c1', name: 'Ring', masterDimmerChannel: 1, attributes: colours(2, 'red') };
+  const dimmedCells = fixtureType({ id: 'dimmed-cells', attributes: [dimmer(1)], segments: [ring] });
+  const dimmedParts = { ...dimmedCells, id: 'dimmed-parts', attributes: [dimmer(1), ...colours(3, 'red')] };
+
+  it.each([
+    ['a head', 'spot', 'pan', 'f1'],
+    ['the colour of cells', 'dimmed-cells', 'red', 'f1.c1'],
+    ['the colour of a lamp and its cells', 'dimmed-parts', 'red', 'f1.c1'],
+  ])('moves %s only once the lamp has gone out', (_, type, key, target) => {
+    const looks: Look[] = [{ dimmer: 100, [key]: 20 }, { dimmer: 0 }, { [key]: 80 }];
     const desk = listDesk(looks, { fadeOut: 5 }, { moveInDark: 'early' });
+    desk.change({ personalities: [...types, dimmedCells, dimmedParts], fixtures: [fixture('f1', type, 1)] });
     desk.goTo('list', 0);
     desk.run(0.1);
     desk.goTo('list', 1);
-    expect(desk.after(4.9).value('f1', 'pan')).toBe(20);
+    expect(desk.after(4.9).value(target, key)).toBe(20);
     desk.after(0.1);
-    expect(desk.after(0.1).value('f1', 'pan')).toBe(80);
+    expect(desk.after(0.1).value(target, key)).toBe(80);
   });
 
   it('releases from what it showed, not from its full look', () => {

@@ -32,6 +32,8 @@ export const smooth = 256;
 export const head = 512;
 /** See `endsWithLook`. */
 export const passing = 1024;
+/** In a cell that is lit when the dimmer above is up, whatever stands here. */
+export const litAbove = 2048;
 
 /** One fixture or cell: which key has which slot, counted from the fixture's first. */
 export interface UnitPlan {
@@ -151,7 +153,8 @@ const typePlan = memoised((personality: Personality): TypePlan => {
           (unit.isBehindDimmer && attribute === virtualDimmerAttribute ? dimmedAbove : 0) |
           (isReal && travels(attribute) ? smooth : 0) |
           (key === 'pan' || key === 'tilt' ? head : 0) |
-          (endsWithLook(attribute) ? passing : 0),
+          (endsWithLook(attribute) ? passing : 0) |
+          (unit.isLitByDimmer ? litAbove : 0),
       );
     }
     units.push({ unit, slots });

@@ -345,7 +345,7 @@ function setGates(
   } else if (content.kind === 'presets') {
     const { count, slot, to, gate } = sheet;
     const { fade } = content;
-    const lit = last?.captureLit();
+    const lit = last?.findLitSlots();
     const before = fade?.ready;
     let ready = before;
     for (let place = 0; place < count; place++) {
@@ -353,7 +353,7 @@ function setGates(
       const goal = to[place] as number;
       const isReady = ready?.[at] === goal;
       // What comes next must not move a lit lamp.
-      const isOpen = isReady || !lit || Number.isNaN(lit[at] as number);
+      const isOpen = isReady || !lit || lit[at] === 0;
       set(gate?.[place] as number, isOpen);
       if (isReady || !isOpen || !lit) continue;
       if (ready === before) ready = before?.slice() ?? new Float64Array(lit.length).fill(Number.NaN);

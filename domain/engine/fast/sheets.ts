@@ -3,6 +3,7 @@
 import { ownValue } from '../../core/maps';
 import type { CueListStepState } from '../../cues/cue-timing';
 import { uncoversMix } from '../../fixtures/colour-wheels';
+import type { FixtureUnit } from '../../fixtures/fixture-units';
 import type { Turn } from '../../gdtf/shutters';
 import type { Cue, CueList, CueListStep, CueValues, ValueTiming } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
@@ -44,8 +45,9 @@ interface UnitLight {
  * Whether a step leaves a fixture (the first) or one of its cells dark. A cell follows its whole fixture where its own light
  * is not set; a fixture without a dimmer is as dark as its cells.
  */
-function isDark(lights: readonly UnitLight[], place: number, hasMainDimmer: boolean): boolean {
+function isDark(lights: readonly UnitLight[], place: number, { hasMainDimmer, isLitByDimmer }: FixtureUnit): boolean {
   const [whole, ...cells] = lights as [UnitLight, ...UnitLight[]];
+  if (isLitByDimmer && whole.isSet && !whole.isOn) return true;
   const own = lights[place] as UnitLight;
   const others = place === 0 ? (hasMainDimmer ? [] : cells) : own.isSet ? [] : [whole];
   return ![own, ...others].some(({ isOn }) => isOn);
@@ -259,7 +261,7 @@ export class SheetMaker {
       const base = plan.base[fixture] as number;
       const lights = units.map((unitPlan) => this.unitLight(present, base, unitPlan));
       for (const [place, { unit, slots }] of units.entries()) {
-        if (isDark(lights, place, unit.hasMainDimmer)) for (const offset of slots.values()) dark[base + offset] = 1;
+        if (isDark(lights, place, unit)) for (const offset of slots.values()) dark[base + offset] = 1;
       }
     }
     return dark;
