@@ -241,13 +241,20 @@ describe('cue-list fades', () => {
   const dimmedParts = { ...dimmedCells, id: 'dimmed-parts', attributes: [dimmer(1), ...colours(3, 'red')] };
 
   it.each([
-    ['a head', 'spot', 'pan', 'f1'],
-    ['the colour of cells', 'dimmed-cells', 'red', 'f1.c1'],
-    ['the colour of a lamp and its cells', 'dimmed-parts', 'red', 'f1.c1'],
-  ])('moves %s only once the lamp has gone out', (_, type, key, target) => {
+    ['a head', 'spot', 'f1', 'pan'],
+    ['the colour of cells', 'dimmed-cells', 'f1', 'red'],
+    ['the colour of a lamp and its cells', 'dimmed-parts', 'f1', 'red'],
+    ['a cell beside a lit one', 'batten', 'f1.c1', 'tilt'],
+  ])('moves %s only once its light has gone out', (_, type, target, key) => {
     const looks: Look[] = [{ dimmer: 100, [key]: 20 }, { dimmer: 0 }, { [key]: 80 }];
-    const desk = listDesk(looks, { fadeOut: 5 }, { moveInDark: 'early' });
-    desk.change({ personalities: [...types, dimmedCells, dimmedParts], fixtures: [fixture('f1', type, 1)] });
+    const steps = looks.map((look, place) =>
+      step(`s${place}`, cue(cueValues({ [target]: look, 'f1.c2': { dimmer: 100 } }), { fadeOut: 5 })),
+    );
+    const desk = new Desk({
+      personalities: [...types, dimmedCells, dimmedParts],
+      fixtures: [fixture('f1', type, 1)],
+      cueLists: [cueList('list', steps, { moveInDark: 'early' })],
+    });
     desk.goTo('list', 0);
     desk.run(0.1);
     desk.goTo('list', 1);

@@ -288,6 +288,8 @@ export interface SeenPicture {
   sources: Record<string, Record<string, ChannelSource>>;
   lit: ReadonlySet<string>;
   litFromAbove: ReadonlySet<string>;
+  /** 1 for whatever belongs to a cell that dims alone and gave no light. */
+  darkCells: ValueMap;
   /** Whose effect lies over an attribute, and whether that hides the colours of its own look. */
   effects: Record<string, Record<string, { look: string; isWhole: boolean }>>;
 }

@@ -115,6 +115,8 @@ export interface Plan {
   unheld: Int32Array;
   /** Cells before their whole fixture, whose colour must not count as a dimmer value for theirs. */
   virtualDimmers: readonly VirtualDimmer[];
+  /** The slots of each cell that dims alone, and those of them that are intensities. */
+  aloneDimmed: readonly { slots: Int32Array; intensities: Int32Array }[];
   /** All slots: intensity first, then colours, then the rest. */
   byKind: Int32Array;
   coloursFrom: number;
@@ -227,6 +229,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
   const positions: number[] = [];
   const shared: number[][] = [];
   const virtualDimmers: VirtualDimmer[] = [];
+  const aloneDimmed: { slots: Int32Array; intensities: Int32Array }[] = [];
   for (const [place, type] of types.entries()) {
     const first = base[place] as number;
     home.set(type.home, first);
@@ -246,6 +249,11 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
       }
       for (const slot of slots.values())
         if ((type.flags[slot] as number) & makesLight) dimmer[first + slot] = slotOf('dimmer');
+      if (unit.dimsAlone) {
+        const own = Int32Array.from(slots.values(), (slot) => first + slot);
+        const intensities = own.filter((slot) => (flags[slot] as number) & intensity);
+        aloneDimmed.push({ slots: own, intensities });
+      }
       if (unit.needsVirtualDimmer) {
         const colours = unit.attributes.filter(({ key }) => isColourMixKey(key));
         const own = slotOf('dimmer');
@@ -282,6 +290,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
     shared: { ends: endsOf(shared), slot: Int32Array.from(shared.flat()) },
     unheld: byKind.filter((slot) => ((flags[slot] as number) & holds) === 0),
     virtualDimmers: virtualDimmers.reverse(),
+    aloneDimmed,
     byKind,
     coloursFrom,
     othersFrom,

@@ -1,7 +1,7 @@
 import { createRecord } from '../../core/maps';
 import type { CueListStepState } from '../../cues/cue-timing';
 import { isColourMixKey, isSubtractiveKey } from '../../fixtures/attributes';
-import { colourOfDimmer } from '../../fixtures/fixture-units';
+import { colourOfDimmer, fixtureUnits } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
 import { unset } from '../../programmer/released';
 import type { Attribute } from '../../records/fixture-types';
@@ -219,7 +219,37 @@ export function seePicture(show: Show, merged: Picture, picture: Picture, runs: 
     }
   }
   const { values, sources } = picture;
-  return { values: copyTargetValues(values), sources: copyTargetValues(sources), lit, litFromAbove, effects };
+  const darkCells = findDarkCells(show, picture);
+  return {
+    values: copyTargetValues(values),
+    sources: copyTargetValues(sources),
+    lit,
+    litFromAbove,
+    effects,
+    darkCells,
+  };
+}
+
+function findDarkCells(show: Show, { values, sources }: Picture): ValueMap {
+  const dark: ValueMap = createRecord();
+  for (const { id, unit } of showIndex(show).targets) {
+    const isOn = ([key, { group, homeValue }]: [string, Attribute]) =>
+      group === 'intensity' &&
+      isDriven(sources[id]?.[key]) &&
+      Math.abs((values[id]?.[key] ?? 0) - homeValue) > darkLimit;
+    if (!unit.dimsAlone || [...unit.definitions].some(isOn)) continue;
+    for (const key of unit.definitions.keys()) setNestedValue(dark, id, key, 1);
+  }
+  return dark;
+}
+
+/**
+ * Whether anybody would see it change. A lamp takes values for its cells, too: any of its parts tells whether it gives
+ * light. Effects and pixels may light a dark cell at any moment.
+ */
+export function isSeen({ lit, seen }: LtpPlaybackState, { id, fixture, personality }: Target, key: string): boolean {
+  if (seen.darkCells[id]?.[key] && !seen.litFromAbove.has(fixture.id)) return false;
+  return fixtureUnits(personality).some(({ suffix }) => Object.keys(lit[fixture.id + suffix] ?? {}).length > 0);
 }
 
 /** The fixtures that give light in a picture. */
