@@ -103,9 +103,11 @@ test('a circle runs on ten heads, is slowed down, bent, recorded, and played fro
   // Whoever types a tempo means it, also the one that stands there.
   const sync = `document.querySelector('.effect-editor > header select').value`;
   expect(await page.evaluate(sync)).toBe('free');
+  // A lower one makes it slower.
+  expect(await page.evaluate(`document.querySelector('.effect-editor > header .short input').value`)).toBe('60');
   await page.click('.effect-editor > header .short input');
   await page.press('Control+a');
-  await page.type('120');
+  await page.type('60');
   await page.press('Enter');
   await page.until(`${sync} === 'bpm'`);
   expect(await inspect(page)).toEqual([]);

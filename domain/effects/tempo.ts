@@ -19,7 +19,10 @@ export function effectBpm(effect: Pick<EffectInstance, 'bpm' | 'syncMode' | 'tap
   return effect.syncMode === 'tapTempo' ? bpm * (tapDivisionFactors[effect.tapDivision] ?? 1) : bpm;
 }
 
+/** The tempo at which an effect runs as fast as it does freely. */
+export const freeBpm = 60;
+
 /** Cycles after so many seconds. */
 export function effectCycles(time: number, speed: number, bpm = 120, syncMode: SyncMode = 'free'): number {
-  return isSynced(syncMode) && bpm !== 0 ? time * speed * (bpm / 60) : time * speed;
+  return isSynced(syncMode) && bpm !== 0 ? time * speed * (bpm / freeBpm) : time * speed;
 }

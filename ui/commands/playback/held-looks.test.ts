@@ -45,6 +45,9 @@ it('says once what stays in a lamp from a later cue or from the hand, after GO, 
   );
   expect(await jump('2')).toBe('Jumped cue list');
   expect(await jump('1')).toBe('Jumped cue list');
+  await jump('2');
+  app.clock.advance(120_000);
+  expect(await jump('1')).toContain('No gobo in cue 1 for 1.Spot 1');
   const leaveIn = async (id: string, values: Record<string, number>) => {
     for (const [key, value] of Object.entries(values)) setProgrammerValue(app, id, key, value);
     await settle();

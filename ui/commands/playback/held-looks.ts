@@ -11,11 +11,14 @@ import { findPlayback } from './levels';
 import { findLeftParts, findMissingParts, listed } from './missing-parts';
 import { tellOnce } from './say-once';
 
+/** A rehearsal later nobody knows why a look has another colour. */
+const FORGOTTEN_MS = 120_000;
+
 /**
  * What was white when it was recorded comes back blue when a hand has made its lamps blue since, and what had no gobo with
  * that of a later cue; heads point to where an earlier look has sent them. Nobody remembers that, but once it was said of a
- * lamp, people know, until a hand or a look on a fader leaves something else in it. `values` are all that the look brings,
- * also from cues before it: the lamps may not follow them yet.
+ * lamp, people know for a while, until a hand or a look on a fader leaves something else in it. `values` are all that the
+ * look brings, also from cues before it: the lamps may not follow them yet.
  */
 export function describeHeldLooks(
   app: App,
@@ -24,11 +27,16 @@ export function describeHeldLooks(
   name = `cue ${cue.number}`,
 ): string | undefined {
   for (const { parts, fixtures, left } of findMissingParts(app, cue, values, ({ source }) => source === 'LTP hold')) {
-    const words = tellOnce(app, left, () => {
-      const stays =
-        parts.length > 1 ? 'the last ones stay until you set others' : 'the last one stays until you set another';
-      return `No ${listed(parts)} in ${name} for ${nameFirst(fixtures)}: ${stays}`;
-    });
+    const words = tellOnce(
+      app,
+      left,
+      () => {
+        const stays =
+          parts.length > 1 ? 'the last ones stay until you set others' : 'the last one stays until you set another';
+        return `No ${listed(parts)} in ${name} for ${nameFirst(fixtures)}: ${stays}`;
+      },
+      FORGOTTEN_MS,
+    );
     if (words) return words;
   }
   return undefined;

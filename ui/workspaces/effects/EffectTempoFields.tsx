@@ -1,4 +1,5 @@
 import { roundToTenth } from '../../../domain/core/numbers';
+import { freeBpm } from '../../../domain/effects/tempo';
 import type { EffectInstance, SyncMode } from '../../../domain/records/effects';
 import { useApp } from '../../app/context';
 import { NumberDial } from '../../fields';
@@ -22,7 +23,7 @@ export function EffectTempoFields({ effect, onChange }: FieldProps) {
         className="short"
         min={1}
         max={400}
-        value={effect.bpm}
+        value={isFree ? freeBpm : effect.bpm}
         format={(bpm) => String(roundToTenth(bpm))}
         commitSame={isFree}
         onCommit={(bpm) => onChange(isFree ? { bpm, syncMode: 'bpm' } : { bpm })}
