@@ -254,7 +254,8 @@ it('copies a fixture with all that is recorded for it', () => {
     Object.fromEntries(['source', ...ids].map((id) => [id, { dimmer: { value: 70 } }])),
   );
   expect(Object.keys(next.cues[0]?.fixtureTimings ?? {})).toEqual(['source.1', ...ids.map((id) => `${id}.1`)]);
-  expect(Object.values(next.visualiserLayout)).toHaveLength(3);
+  // Two lamps can't hang in one place.
+  expect(Object.keys(next.visualiserLayout)).toEqual(['source']);
   expect(() => duplicatePatchedFixture(show(), 'gone', {})).toThrow('The selected fixture is no longer patched');
 });
 

@@ -44,7 +44,7 @@ export function remapFixtureReferences(
     master.fixtureIds = ids(master.fixtureIds);
     master.excludedFixtureIds = ids(master.excludedFixtureIds);
   }
-  // Copies look for places of their own.
+  // Copies look for places of their own: where a source hangs, nothing else can.
   for (const location of keepSources ? [] : show.patchLocations) {
     if (location.slots) location.slots = ids(location.slots);
   }
@@ -56,10 +56,10 @@ export function remapFixtureReferences(
   for (const layout of show.visualiserLayouts) {
     if (layout.fixtureIds) layout.fixtureIds = ids(layout.fixtureIds);
     if (layout.individualFixtureIds) layout.individualFixtureIds = ids(layout.individualFixtureIds);
-    remapLayoutPositions(layout.fixtures, remapping);
+    if (!keepSources) remapLayoutPositions(layout.fixtures, remapping);
   }
   if (show.visualiserLayouts.length > 0) mirrorActiveLayout(show);
-  else remapLayoutPositions(show.visualiserLayout, remapping);
+  else if (!keepSources) remapLayoutPositions(show.visualiserLayout, remapping);
   for (const layout of show.pixelMapperLayouts) {
     layout.cells = remapPixelCells(layout.cells, remapping, layout.width, layout.height);
   }
@@ -95,7 +95,7 @@ function remapFixtureIds(
 
 function remapLayoutPositions(
   positions: Record<string, VisualiserLayoutPosition>,
-  { sources, targets, rig, keepSources }: Remapping,
+  { sources, targets, rig }: Remapping,
 ): void {
   const given = sources.map(({ id }) => (Object.hasOwn(positions, id) ? positions[id] : undefined));
   if (given.every((position) => !position)) return;
@@ -105,7 +105,7 @@ function remapLayoutPositions(
     const source = spreadItem(sources, index, targets.length);
     return position && source && mount(position, source, target);
   });
-  if (!keepSources) for (const source of sources) delete positions[source.id];
+  for (const source of sources) delete positions[source.id];
   for (const [index, target] of targets.entries()) {
     const position = placed[index];
     if (position) positions[target.id] = position;
