@@ -308,6 +308,26 @@ it('says which trusses a later plan has made longer', async () => {
   );
 });
 
+it('names the trusses that a plan of a part of the rig takes away, also when no lamp has changed', async () => {
+  const app = createTestApp();
+  const size = model('truss.glb', at(0, 0, 0, '{8,0,0}{0,0.3,0}{0,0,0.3}'));
+  const bring = (...names: string[]) => {
+    const trusses = names.map((name, index) => {
+      const place = at(0, 3000 * index, 6000);
+      return `<Truss uuid="${name}" name="${name}">${place}<Geometries>${size}</Geometries><Position>p${name}</Position></Truss>`;
+    });
+    const aux = names.map((name) => `<Position uuid="p${name}" name="${name}"/>`).join('');
+    const lamp = `<Fixture uuid="lamp">${at(0, 0, 5800)}<Position>pFOH</Position></Fixture>`;
+    const plan = testMvr({ aux, layers: testLayer(trusses.join('') + lamp) });
+    return importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  };
+  await bring('FOH', 'Bridge', 'Back');
+  await bring('FOH');
+  expect(app.dialogs.getState().question?.text).toBe(
+    'Trusses no longer in this plan: Bridge, Back. Undo brings them back',
+  );
+});
+
 it('calls a truss and its position alike, whichever the crew renames, and says how far upstage a later plan has it', async () => {
   const app = createTestApp();
   const shape = (size: string) => `<Geometries>${model('truss.glb', at(0, 0, 0, size))}</Geometries>`;

@@ -16,7 +16,10 @@ import type { PlanNote } from './lamp-notes';
 /** In the status line. */
 const mostNames = 3;
 
-/** The trusses and booms that a later plan has moved, or put back where the crew had raised them, and those it has renamed. */
+/**
+ * The trusses and booms that a later plan has removed, those it has moved or put back where the crew had raised them, and
+ * those it has renamed. A plan of a part of the rig takes the rest away, which nobody may notice before the sheets do.
+ */
 export function trussNotes(former: Show, show: Show): PlanNote[] {
   const [endsBefore, endsNow] = [steelEndsIn(former), steelEndsIn(show)];
   const [placeBefore, placeNow] = [placesIn(former), placesIn(show)];
@@ -49,8 +52,16 @@ export function trussNotes(former: Show, show: Show): PlanNote[] {
       ? []
       : [{ short: name, full: `${name} (${planned} there)` }];
   });
+  const gone = show.patchLocations.flatMap((location) => {
+    const then = before.get(location.id);
+    return then && endsBefore(then) && !endsNow(location) ? [{ short: location.name, full: location.name }] : [];
+  });
   const ofKind = (booms: boolean) => changed.filter(({ isBoom }) => isBoom === booms);
   return [
+    ...noteOn('Trusses no longer in this plan', gone).map(({ short, full }) => ({
+      short,
+      full: `${full}. Undo brings them back`,
+    })),
     ...noteOn('Trusses elsewhere than before', ofKind(false)),
     ...noteOn('Booms elsewhere than before', ofKind(true)),
     ...noteOn('Positions with another name than before', renamed),
