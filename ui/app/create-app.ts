@@ -85,6 +85,7 @@ export function createApp(surroundings: Surroundings): App {
       arriving: [],
       highlightedFixtureId: null,
       choice: { phone: '', fixtureIds: [] },
+      phoneLight: { litBy: {} },
       heldFixtures: null,
       activeBank: 'dimmer',
       recalledPaletteId: null,

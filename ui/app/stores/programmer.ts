@@ -4,6 +4,7 @@ import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Programmer } from '../../../domain/records/programmer';
 import type { Choice } from '../../../domain/remote/choice';
+import type { PhoneLight } from '../../../domain/remote/phone-light';
 import type { Moment } from '../run-on';
 
 export interface ProgrammerState {
@@ -21,6 +22,7 @@ export interface ProgrammerState {
   highlightedFixtureId: string | null;
   /** Whose the selected fixtures are. */
   choice: Choice;
+  phoneLight: PhoneLight;
   /** Those that a hand at the Attribute Editor holds: they stay its own, whoever selects others meanwhile. */
   heldFixtures: readonly Fixture[] | null;
   activeBank: AttributeFamily;

@@ -231,6 +231,24 @@ describe('selecting', () => {
     expect(litAfter('fixture.next')).toEqual([]);
   });
 
+  it.each([
+    ['fixture.next', false],
+    ['attribute.highlight.next', true],
+  ])('with %s takes the light of no lamp but the one that it leaves', (type, isHighlit) => {
+    const send = (type: string) => handleMavrinCommand(app, { type }, 'own');
+    const lit = () => Object.keys(programmed(app)).filter((name) => name.endsWith('dimmer'));
+    select(app, '1');
+    send('fixture.locate');
+    send('fixture.clearSelection');
+    select(app, '3');
+    if (isHighlit) send('attribute.highlight.toggle');
+    send(type);
+    expect([selected(), lit()]).toEqual(['4', ['1 dimmer']]);
+    select(app, '1');
+    send(type);
+    expect([selected(), lit()]).toEqual(['2', ['2 dimmer']]);
+  });
+
   it('locates the lamps that the phone has named, though somebody has chosen others since', () => {
     select(app, '2');
     setProgrammerValue(app, '2', 'pan', 70);

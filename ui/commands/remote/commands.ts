@@ -7,6 +7,7 @@ import { cellLayoutCommands } from './cell-layout';
 import { noteChooser } from './chooser';
 import { fixtureCommands } from './fixtures';
 import type { CommandHandler, CommandHandlers } from './handler';
+import { noteLight } from './phone-light';
 import { playbackCommands } from './playback';
 import { programmerCommands } from './programmer';
 import { showCueCommands } from './show-cues';
@@ -24,5 +25,6 @@ const handlers: CommandHandlers<MavrinCommandType> = {
 export function handleMavrinCommand(app: App, message: Fields, phone = ''): void {
   const type = String(message.type);
   if (app.window.getState().locked && !passesLock(type)) return;
-  noteChooser(app, phone, () => ownValue<CommandHandler>(handlers, type)?.(app, message, phone));
+  const command = () => ownValue<CommandHandler>(handlers, type)?.(app, message, phone);
+  noteChooser(app, phone, () => noteLight(app, phone, command));
 }

@@ -38,7 +38,7 @@ export const fixtureCommands: CommandHandlers<
   'fixture.clearSelection': clearRemoteSelection,
   'fixture.next': (app, _, phone) => stepMavrinFixture(app, 1, phone),
   'fixture.previous': (app, _, phone) => stepMavrinFixture(app, -1, phone),
-  'fixture.locate': (app, { fixtureIds }, phone) => locateFromPhone(app, phone, fixtureIds),
+  'fixture.locate': (app, { fixtureIds }) => locateFromPhone(app, fixtureIds),
   'fixture.segment': withText('fixtureId', (app, fixtureId, { segmentId }) => {
     if (typeof segmentId === 'string') toggleCell(app, fixtureId, segmentId === WHOLE_FIXTURE ? null : segmentId);
   }),

@@ -10,25 +10,21 @@ import { selectFixtures } from '../programmer/selection';
 /** The selection through which a phone steps, since each step leaves only one fixture selected. */
 const stepping = perApp((): { group?: { fixtureIds: string[]; activeFixtureId: string } } => ({}));
 
-/** What each phone has located last, by the phone's id. */
-const located = perApp(() => new Map<string, readonly string[]>());
-
 /** Those that the key of the phone has named: others may have chosen theirs by now. */
-export function locateFromPhone(app: App, phone: string, fixtureIds: unknown): void {
+export function locateFromPhone(app: App, fixtureIds: unknown): void {
   const selected = selectedFixturesInOrder(app.show.getState().show).map(({ id }) => id);
-  const ids = Array.isArray(fixtureIds) ? fixtureIds.map(asText) : selected;
-  located(app).set(phone, ids);
-  locateFixtures(app, ids);
+  locateFixtures(app, Array.isArray(fixtureIds) ? fixtureIds.map(asText) : selected);
 }
 
-/** On a ladder the lamp at hand is to shine, and no other. What other phones have located is theirs. */
-function takeLocateAlong(app: App, phone: string, chosen: string): void {
-  const ids = located(app).get(phone) ?? [];
-  if (ids.length === 0) return;
-  located(app).set(phone, [chosen]);
+/**
+ * On a ladder the lamp at hand is to shine, and not the one before. Others stay lit, and so does what somebody else has
+ * located.
+ */
+function takeLocateAlong(app: App, phone: string, left: readonly string[], chosen: string): void {
+  const { litBy } = app.programmer.getState().phoneLight;
   moveLocate(
     app,
-    ids.filter((id) => id !== chosen),
+    left.filter((id) => id !== chosen && litBy[id] === phone),
   );
 }
 
@@ -51,7 +47,7 @@ export function stepMavrinFixture(app: App, direction: 1 | -1, phone: string): v
   if (chosen === undefined) return;
   stepping(app).group = list && { fixtureIds: list, activeFixtureId: chosen };
   selectFixtures(app, [chosen]);
-  takeLocateAlong(app, phone, chosen);
+  takeLocateAlong(app, phone, selected, chosen);
   app.status.say(`Mavrin selected fixture ${byId(show.fixtures).get(chosen)?.fixtureNumber}`);
 }
 
