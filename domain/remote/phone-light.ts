@@ -2,4 +2,9 @@
 export interface PhoneLight {
   /** The phone's id by the lamp's. */
   litBy: Readonly<Record<string, string>>;
+  /** Those that have just gone dark because somebody else has cleared the programmer. */
+  cleared: ClearedLight;
 }
+
+/** By the lamp's id: whose light it was, and the phone that has cleared it; null when it was the desk. */
+export type ClearedLight = Readonly<Record<string, { phone: string; by: string | null }>>;

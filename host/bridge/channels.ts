@@ -24,6 +24,7 @@ import type { Show } from '../../domain/records/show';
 import type { Choice } from '../../domain/remote/choice';
 import type { MavrinDevice, MavrinPendingDevice, MavrinStatus } from '../../domain/remote/devices';
 import type { WrittenRemoteState } from '../../domain/remote/messages';
+import type { PhoneLight } from '../../domain/remote/phone-light';
 import type { Change, ShowUpdate } from '../../domain/show/changes';
 
 /** What a request answers: its own fields when it succeeded, else the reason. A dismissed dialog has no `error`. */
@@ -109,6 +110,7 @@ export interface SharedAppState {
   highlightedFixtureId?: string | null;
   /** Whose the selected fixtures are. */
   choice?: Choice;
+  phoneLight?: PhoneLight;
   selectedSceneObjectIds?: string[];
   playbackRuntimeLevels?: RuntimeLevels;
   /** The channels that the sender of these levels has begun to move, and when. */

@@ -27,6 +27,7 @@ export const emptyShow: MavrinStateSnapshot = {
   losesPosition: false,
   highlightedFixtureId: null,
   choosingPhone: null,
+  clearedLight: {},
   programmerAverage: {},
   universes: [],
 };

@@ -206,6 +206,17 @@ test('says who has emptied the selection, if that took lamps out of the hand on 
   expect(after(null)).toBe('Selection cleared at the desk');
 });
 
+test.each([
+  [{ f1: { phone: 'mine', by: null } }, 'Lamp 1 cleared at the desk'],
+  [{ f1: { phone: 'mine', by: null } }, 'Lamp 1 cleared, 3 chosen', 'fixtures'],
+  [{ f1: { phone: 'mine', by: 'other' }, f2: { phone: 'mine', by: 'other' } }, 'Lamps 1, 2 cleared by Ladder'],
+  [{ f1: { phone: 'other', by: null }, f3: { phone: 'mine', by: null } }, undefined],
+] as const)('with %o cleared a phone says %s', (clearedLight, said, page: PageId = 'playbacks') => {
+  const fixtures = [0, 0, 50].map((value, index) => fixture(index + 1, { value, selected: value > 0 }));
+  const seen = { ...view({ fixtures, clearedLight }, { page }), others: [ladder] };
+  expect(chosenElsewhere(seen, new LampsInHand())).toBe(said);
+});
+
 test('says whom Locate takes', () => {
   const said = (...numbers: number[]) =>
     textOf(locateKey(view({ fixtures: numbers.map((number) => fixture(number, { selected: true })) })));

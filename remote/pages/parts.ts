@@ -1,3 +1,4 @@
+import { ownValue } from '../../domain/core/maps';
 import { isColourWheel } from '../../domain/fixtures/colour-wheels';
 import { highlightValues } from '../../domain/programmer/highlight-values';
 import { nameChosen } from '../../domain/remote/choice';
@@ -63,6 +64,21 @@ export function heldWithoutSelection({ show }: Pick<View, 'show'>): Child[] {
   ];
 }
 
+/** Lamps that this phone has lit and somebody else has cleared. On a ladder that would look like a broken lamp. */
+function clearedElsewhere({ show, others }: Pick<View, 'show' | 'others'>): { what: string; by: string } | undefined {
+  const lightOf = ({ id }: RemoteFixture) => ownValue(show.clearedLight, id);
+  const lamps = show.fixtures.filter((fixture) => {
+    const light = lightOf(fixture);
+    return light && fixture.value === 0 && !others.some(({ id }) => id === light.phone);
+  });
+  const [first] = lamps;
+  if (!first) return undefined;
+  const what = lamps.length > 3 ? `${lamps.length} lamps` : `Lamp${lamps.length > 1 ? 's' : ''} ${nameChosen(lamps)}`;
+  return { what: `${what} cleared`, by: byWhom(others.find(({ id }) => id === lightOf(first)?.by)) };
+}
+
+const byWhom = (phone?: { name: string }) => (phone ? `by ${phone.name}` : 'at the desk');
+
 /** The desk and all phones share one selection: whoever is about to set something sees whose it is. */
 export function chosenElsewhere(
   { show, choices, others }: Pick<View, 'show' | 'choices' | 'others'>,
@@ -73,9 +89,13 @@ export function chosenElsewhere(
   const isShown = choices.page === 'fixtures' || choices.page === 'programmer';
   const fixtures = isShown ? changedFixtures({ show }) : [];
   const areTaken = hand.areTaken(fixtures.length > 0, isOwnChoice || !isShown);
+  const cleared = clearedElsewhere({ show, others });
+  // There is no room for more.
+  if (cleared && !isOwnChoice && fixtures.length > 0) return `${cleared.what}, ${nameChosen(fixtures)} chosen`;
+  if (cleared) return `${cleared.what} ${cleared.by}`;
   if (isOwnChoice || (fixtures.length === 0 && !areTaken)) return undefined;
   const what = areTaken ? 'Selection cleared' : `${nameChosen(fixtures)} chosen`;
-  return `${what} ${chooser ? `by ${chooser.name}` : 'at the desk'}`;
+  return `${what} ${byWhom(chooser)}`;
 }
 
 /** Why these lamps don't do what a phone says. On a ladder it would look like a broken lamp. */

@@ -3,6 +3,7 @@ import type { EngineResult } from '../../records/light';
 import type { RuntimeLevels } from '../../records/playback';
 import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
+import type { ClearedLight } from '../phone-light';
 
 /** What the window knows beside the show. */
 export interface DeskState {
@@ -12,6 +13,7 @@ export interface DeskState {
   activePageId: string;
   highlightedFixtureId: string | null;
   choosingPhone: string | null;
+  clearedLight: ClearedLight;
   heldLevels?: string;
   /** Milliseconds since 1970, by which everything moves. */
   now: number;

@@ -47,6 +47,7 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     losesPosition: replacedByLocate(show, inputs.programmer.values).includes('position'),
     highlightedFixtureId: desk.highlightedFixtureId,
     choosingPhone: desk.choosingPhone,
+    clearedLight: desk.clearedLight,
     heldLevels: desk.heldLevels,
     programmerAverage: Object.fromEntries(availableAttributes.map(({ key, value }) => [key, value])),
     universes: remoteUniverses(inputs),

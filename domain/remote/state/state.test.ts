@@ -41,6 +41,7 @@ function look(inputs: Look) {
   const desk = {
     ...{ interfaceLocked: false, outputStatus: '', activePageId: '', highlightedFixtureId: null, now },
     choosingPhone: null,
+    clearedLight: {},
     unsentUniverses: [],
   };
   return {

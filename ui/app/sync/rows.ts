@@ -8,6 +8,7 @@ import type { RuntimeLevels } from '../../../domain/records/playback';
 import type { Programmer } from '../../../domain/records/programmer';
 import type { Show } from '../../../domain/records/show';
 import type { Choice } from '../../../domain/remote/choice';
+import type { PhoneLight } from '../../../domain/remote/phone-light';
 import { normaliseRigDrawings } from '../../../domain/rig-drawings/drawings';
 import { applyChange, findChange } from '../../../domain/show/changes';
 import { noLiveChanges, noteLiveChanges } from '../../../domain/show-file/live-changes';
@@ -225,6 +226,16 @@ export const choiceRow: SharedRow<Choice> = {
   follow: (app, changed) => watch(app.programmer, (state) => state.choice, changed),
   pack: (_, choice) => ({ choice }),
   unpack: (_, state) => state.choice,
+};
+
+/** Whoever clears the programmer in another window learns whose light went. */
+export const phoneLightRow: SharedRow<PhoneLight> = {
+  delay: 35,
+  read: (app) => app.programmer.getState().phoneLight,
+  write: (app, phoneLight) => app.programmer.setState({ phoneLight }),
+  follow: (app, changed) => watch(app.programmer, (state) => state.phoneLight, changed),
+  pack: (_, phoneLight) => ({ phoneLight }),
+  unpack: (_, state) => state.phoneLight,
 };
 
 export const sceneSelectionRow: SharedRow<string[]> = {

@@ -13,6 +13,7 @@ import {
   fadeRow,
   highlightRow,
   levelsRow,
+  phoneLightRow,
   programmerRow,
   sceneSelectionRow,
   timingRow,
@@ -63,7 +64,17 @@ export class SharedState {
     // The show comes first: what follows may speak of it.
     const share = (row: SharedRow<unknown>): Shared => ({ row, value: new SharedValue(app, row) });
     this.document = share(documentRow());
-    const rows = [programmerRow, fadeRow, highlightRow, choiceRow, sceneSelectionRow, levelsRow(), viewsRow, timingRow];
+    const rows = [
+      programmerRow,
+      fadeRow,
+      highlightRow,
+      choiceRow,
+      phoneLightRow,
+      sceneSelectionRow,
+      levelsRow(),
+      viewsRow,
+      timingRow,
+    ];
     this.all = [this.document, ...rows.map(share)];
   }
 

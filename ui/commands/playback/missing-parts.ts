@@ -59,12 +59,16 @@ export function findMissingParts(
   return groupAlike(fixtures, (fixture) => missingParts(app, fixture, values, isForeign, tracksFrom));
 }
 
-/** What those of the lamps that shine at this moment have in their light from something that is over. */
-export function findLeftParts(app: App, fixtures: readonly Fixture[], isLeft: IsForeign): MissingParts[] {
+/** Tells of each lamp whether it gives light at this moment. */
+export function shiningNow(app: App): (fixture: Fixture) => boolean {
   const { show } = app.show.getState();
   const frames = framesOf({ engine: latestOutput(app) });
-  const shines = (fixture: Fixture) =>
-    whatIsMissing(fixturePersonality(show, fixture), sentTo(frames, fixture)) === undefined;
+  return (fixture) => whatIsMissing(fixturePersonality(show, fixture), sentTo(frames, fixture)) === undefined;
+}
+
+/** What those of the lamps that shine at this moment have in their light from something that is over. */
+export function findLeftParts(app: App, fixtures: readonly Fixture[], isLeft: IsForeign): MissingParts[] {
+  const shines = shiningNow(app);
   return groupAlike(fixtures, (fixture) => {
     const parts = missingParts(app, fixture, {}, isLeft, () => undefined);
     return parts.length > 0 && shines(fixture) ? parts : [];

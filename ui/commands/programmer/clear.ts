@@ -11,6 +11,7 @@ import { recordMacroAction } from '../actions/recording';
 import { describeLeftByHand } from '../playback/held-looks';
 import { noteLeftValues } from '../playback/left-values';
 import { sayMore } from '../playback/say-more';
+import { noteClearedLight } from '../remote/phone-light';
 import { selectFixtures } from './selection';
 
 const CLEAR = 'Clear programmer';
@@ -33,8 +34,9 @@ export function isSomethingToClear(app: App): boolean {
   return !isHandEmpty(app.show.getState().show, app.programmer.getState().live);
 }
 
-/** Takes values and effects off the stage: all of them, or those of the selected fixtures. */
-export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): void {
+/** Takes values and effects off the stage: all of them, or those of the selected fixtures. `phone` is null for the desk. */
+export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all', phone: string | null = null): void {
+  const describeCleared = noteClearedLight(app, phone);
   cancelPixelMapFade(app);
   const selected = new Set(selectedFixturesInOrder(app.show.getState().show).map((fixture) => fixture.id));
   const goes = (targetId: string) => scope === 'all' || selected.has(baseFixtureId(targetId));
@@ -66,5 +68,8 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): vo
       ? 'Programmer values and effects cleared'
       : 'Selected fixtures cleared from programmer effects and values',
   );
-  sayMore(app, () => describeLeftByHand(app, held));
+  sayMore(app, () => {
+    const more = [describeCleared(), describeLeftByHand(app, held)].filter((words) => words !== undefined);
+    return more.length > 0 ? more.join('. ') : undefined;
+  });
 }

@@ -37,6 +37,8 @@ export function choosingPhone(app: App): string | null {
 /** What the crew calls that phone. */
 export function chooserName(app: App): string | undefined {
   const phone = choosingPhone(app);
-  if (!phone) return undefined;
-  return app.services.getState().mavrinDevices?.find(({ id }) => id === phone)?.name || 'a phone';
+  return phone ? phoneName(app, phone) : undefined;
 }
+
+export const phoneName = (app: App, phone: string): string =>
+  app.services.getState().mavrinDevices?.find(({ id }) => id === phone)?.name || 'a phone';

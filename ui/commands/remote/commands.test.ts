@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
 import { makeList, makeStep } from '../../../domain/cues/test-lists';
 import { testAttribute, testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { byId } from '../../../domain/show/show-index';
@@ -6,11 +6,12 @@ import { undoShow } from '../../app/history';
 import { OutputLoop } from '../../app/output/output-loop';
 import { updateShow } from '../../app/show-changes';
 import { editShow, settle, type TestApp } from '../../app/testing';
-import { clearProgrammer } from '../programmer/clear';
+import { clearProgrammer, pressClear } from '../programmer/clear';
 import { keepHighlightSelected } from '../programmer/highlight';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { choosingPhone, followChoices } from './chooser';
 import { handleMavrinCommand } from './commands';
+import { forgetLight } from './phone-light';
 
 let app: TestApp;
 /** Two handles: the first holds the cue list, the second nothing. */
@@ -316,6 +317,48 @@ describe('selecting', () => {
     expect(choosingPhone(app)).toBeNull();
     stop();
   });
+});
+
+it('says whose light Clear has taken, to the desk and to those phones, until they choose other lamps', async () => {
+  const loop = new OutputLoop(app);
+  const stop = forgetLight(app);
+  onTestFinished(() => {
+    loop.stop();
+    stop();
+  });
+  const device = { type: '', permission: 'full-control', connected: true, approvedAt: '' } as const;
+  app.services.setState({ mavrinDevices: ['Anna', 'Ben'].map((name) => ({ ...device, id: name, name })) });
+  const ask = (phone: string, type: string, fields = {}) => handleMavrinCommand(app, { type, ...fields }, phone);
+  const after = async (clear: () => void) => {
+    await settle();
+    clear();
+    await settle();
+    app.clock.advance(600);
+    const { cleared } = app.programmer.getState().phoneLight;
+    const told = Object.entries(cleared).map(([id, { phone, by }]) => `${id} of ${phone} by ${by}`);
+    return [saidBy(app).replace('Programmer values and effects cleared', ''), ...told];
+  };
+  const light = () => {
+    for (const [phone, ...fixtureIds] of [['Anna', '1', '2'] as const, ['Ben', '3'] as const]) {
+      ask(phone, 'attribute.set', { attribute: 'dimmer', value: 1, fixtureIds });
+      ask(phone, 'colour.setRgb', { red: 1, green: 1, blue: 1, fixtureIds });
+    }
+    ask('Ben', 'attribute.set', { attribute: 'pan', value: 1, fixtureIds: ['4'] });
+  };
+  light();
+  const all = ['1 of Anna by null', '2 of Anna by null', '3 of Ben by null'];
+  expect(await after(() => pressClear(app))).toEqual(['. Dark now: 1, 2 (Anna), 3 (Ben)', ...all]);
+  ask('Anna', 'fixture.next');
+  select(app);
+  for (const [key, value] of Object.entries({ dimmer: 100, red: 100 })) setProgrammerValue(app, '1', key, value);
+  expect(await after(() => pressClear(app))).toEqual(['', '3 of Ben by null']);
+  app.clock.advance(60_000);
+  light();
+  expect(await after(() => ask('Ben', 'programmer.clear'))).toEqual([
+    '. Dark now: 1, 2 (Anna)',
+    '1 of Anna by Ben',
+    '2 of Anna by Ben',
+  ]);
 });
 
 describe('playing', () => {

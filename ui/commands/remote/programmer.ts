@@ -33,5 +33,5 @@ export const programmerCommands: CommandHandlers<
   'position.home': (app, { fixtureIds }) => {
     for (const key of ['pan', 'tilt']) setRemoteAttributeValue(app, fixtureIds, key, 0.5);
   },
-  'programmer.clear': (app) => clearProgrammer(app),
+  'programmer.clear': (app, _, phone) => clearProgrammer(app, 'all', phone),
 };

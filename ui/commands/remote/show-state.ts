@@ -64,6 +64,7 @@ export function showStateToPhones(app: App): () => void {
     watch(app.show, ({ show }) => show, want),
     watch(app.programmer, ({ programmer }) => programmer, want),
     watch(app.programmer, ({ highlightedFixtureId }) => highlightedFixtureId, want),
+    watch(app.programmer, ({ phoneLight }) => phoneLight.cleared, want),
     watch(app.playback, ({ levels }) => levels, want),
     watch(app.playback, ({ activePageId }) => activePageId, want),
     watch(app.output, ({ displayed }) => displayed, want),
@@ -81,7 +82,7 @@ export function showStateToPhones(app: App): () => void {
 
 function readInputs(app: App) {
   const { show } = app.show.getState();
-  const { programmer, highlightedFixtureId } = app.programmer.getState();
+  const { programmer, highlightedFixtureId, phoneLight } = app.programmer.getState();
   const { levels, activePageId } = app.playback.getState();
   const { displayed, sendStatus: outputStatus } = app.output.getState();
   const { locked: interfaceLocked } = app.window.getState();
@@ -89,6 +90,7 @@ function readInputs(app: App) {
     ...{ interfaceLocked, outputStatus, activePageId, highlightedFixtureId, now: app.clock.now() },
     unsentUniverses: unsentUniverses(show),
     choosingPhone: choosingPhone(app),
+    clearedLight: phoneLight.cleared,
     heldLevels: describeHeldLevels(app, attributeFixtures(app), latestOutput(app)),
   };
   const { engine: output, beneathHighlight } = displayed;
