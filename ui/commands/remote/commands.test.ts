@@ -331,6 +331,7 @@ it('says whose light Clear has taken, to the desk and to those phones, until the
   const ask = (phone: string, type: string, fields = {}) => handleMavrinCommand(app, { type, ...fields }, phone);
   const after = async (clear: () => void) => {
     await settle();
+    app.clock.advance(1000);
     clear();
     await settle();
     app.clock.advance(600);
@@ -347,6 +348,8 @@ it('says whose light Clear has taken, to the desk and to those phones, until the
   };
   light();
   const all = ['1 of Anna by null', '2 of Anna by null', '3 of Ben by null'];
+  expect(await after(() => pressClear(app))).toEqual(['. Dark now: 1, 2 (Anna), 3 (Ben)', ...all]);
+  undoShow(app);
   expect(await after(() => pressClear(app))).toEqual(['. Dark now: 1, 2 (Anna), 3 (Ben)', ...all]);
   ask('Anna', 'fixture.next');
   select(app);

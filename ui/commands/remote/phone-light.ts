@@ -1,3 +1,4 @@
+import { arraysEqual } from '../../../domain/core/identity';
 import { createRecord, groupBy, ownValue } from '../../../domain/core/maps';
 import type { Fixture } from '../../../domain/records/patch';
 import { nameChosen } from '../../../domain/remote/choice';
@@ -37,17 +38,32 @@ export function noteLight(app: App, phone: string, command: () => void): void {
   change(app, { litBy: createRecord([...Object.entries(litBy), ...lit.map((id) => [id, phone] as const)]) });
 }
 
-/** Forgets lamps that the programmer has let go of: whoever lights them next may be somebody else. */
+/**
+ * Forgets lamps that the programmer has let go of: whoever lights them next may be somebody else. Undo brings the same
+ * values back, and they are the phone's again.
+ */
 export function forgetLight(app: App): () => void {
+  let former: WeakMap<object, string> | undefined;
   return watch(
     app.programmer,
     ({ live }) => live.values,
-    (values) => {
-      const all = Object.entries(lightOf(app).litBy);
-      if (all.length === 0) return;
+    (values, before) => {
+      const { litBy } = lightOf(app);
+      const next = new Map(Object.entries(litBy));
+      // Fades come by with each frame, mostly where nobody has a phone.
+      if (next.size === 0 && !former) return;
+      former ??= new WeakMap();
+      for (const [id, entries] of Object.entries(before)) {
+        const phone = next.get(baseFixtureId(id));
+        if (phone !== undefined && !values[id]) former.set(entries, phone);
+      }
       const held = new Set(Object.keys(values).map(baseFixtureId));
-      const left = all.filter(([id]) => held.has(id));
-      if (left.length < all.length) change(app, { litBy: createRecord(left) });
+      for (const id of next.keys()) if (!held.has(id)) next.delete(id);
+      for (const [id, entries] of Object.entries(values)) {
+        const phone = before[id] ? undefined : former.get(entries);
+        if (phone !== undefined) next.set(baseFixtureId(id), phone);
+      }
+      if (!arraysEqual([...next.keys()], Object.keys(litBy))) change(app, { litBy: createRecord(next) });
     },
   );
 }
