@@ -5,16 +5,20 @@ import { isHandEmpty } from '../../../domain/programmer/empty';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { perApp } from '../../app/per-app';
 import { cancelPixelMapFade, cancelProgrammerFade, updateProgrammer } from '../../app/programmer-changes';
 import { updateShow } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { describeLeftByHand } from '../playback/held-looks';
 import { noteLeftValues } from '../playback/left-values';
-import { sayMore } from '../playback/say-more';
+import { FOLLOWS_MS, sayMore } from '../playback/say-more';
 import { noteClearedLight } from '../remote/phone-light';
 import { selectFixtures } from './selection';
 
 const CLEAR = 'Clear programmer';
+
+/** What the lamps will show of the last Clear, and until when that is still to be said. */
+const followUp = perApp(() => ({ look: (): string | undefined => undefined, until: 0 }));
 
 /** The Clear key: first the selection goes, with the next press the programmer. */
 export function pressClear(app: App): void {
@@ -26,6 +30,9 @@ export function pressClear(app: App): void {
     clearProgrammer(app);
   } else {
     app.status.say('Selection and programmer are already clear');
+    // Many press it twice.
+    const { look, until } = followUp(app);
+    if (app.clock.monotonic() < until) sayMore(app, look);
   }
 }
 
@@ -68,8 +75,10 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all', pho
       ? 'Programmer values and effects cleared'
       : 'Selected fixtures cleared from programmer effects and values',
   );
-  sayMore(app, () => {
+  const look = () => {
     const more = [describeCleared(), describeLeftByHand(app, held)].filter((words) => words !== undefined);
     return more.length > 0 ? more.join('. ') : undefined;
-  });
+  };
+  sayMore(app, look);
+  Object.assign(followUp(app), { look, until: app.clock.monotonic() + FOLLOWS_MS });
 }

@@ -337,7 +337,10 @@ it('says whose light Clear has taken, to the desk and to those phones, until the
     app.clock.advance(600);
     const { cleared } = app.programmer.getState().phoneLight;
     const told = Object.entries(cleared).map(([id, { phone, by }]) => `${id} of ${phone} by ${by}`);
-    return [saidBy(app).replace('Programmer values and effects cleared', ''), ...told];
+    return [
+      saidBy(app).replace(/^(Programmer values and effects cleared|Selection and programmer are already clear)/, ''),
+      ...told,
+    ];
   };
   const light = () => {
     for (const [phone, ...fixtureIds] of [['Anna', '1', '2'] as const, ['Ben', '3'] as const]) {
@@ -350,7 +353,11 @@ it('says whose light Clear has taken, to the desk and to those phones, until the
   const all = ['1 of Anna by null', '2 of Anna by null', '3 of Ben by null'];
   expect(await after(() => pressClear(app))).toEqual(['. Dark now: 1, 2 (Anna), 3 (Ben)', ...all]);
   undoShow(app);
-  expect(await after(() => pressClear(app))).toEqual(['. Dark now: 1, 2 (Anna), 3 (Ben)', ...all]);
+  const pressTwice = () => {
+    pressClear(app);
+    pressClear(app);
+  };
+  expect(await after(pressTwice)).toEqual(['. Dark now: 1, 2 (Anna), 3 (Ben)', ...all]);
   ask('Anna', 'fixture.next');
   select(app);
   for (const [key, value] of Object.entries({ dimmer: 100, red: 100 })) setProgrammerValue(app, '1', key, value);
