@@ -65,19 +65,26 @@ describe('a search for devices', () => {
   });
 });
 
-it('light stays off an interface that somebody has switched off, while another one is on', () => {
+it('light stays off an interface that somebody has switched off', () => {
   const press = (before: Show, id: string, change: InterfaceSwitches) =>
     apply(before, switchInterface({ id, name: id, displayName: id }, change));
   const closed = ({ networkInterfaces, ...others }: Show) =>
     planRoutes({ ...others, networkInterfaces: normaliseNetworkInterfaces(networkInterfaces) })[1]?.[0]
       ?.closedInterfaces;
+  const toNode = (before: Show) =>
+    produce(before, ({ dmxUniverses: [first] }) => {
+      for (const route of first?.outputRoutes ?? []) route.targetHost = '10.0.1.9';
+    });
   const on = press(show, 'eth0:10.0.0.5', { outputEnabled: true });
   // Whoever looks for nodes there has not switched off its light.
   const looking = press(on, 'eth1:10.0.1.5', { discoveryEnabled: true });
   const off = press(looking, 'eth1:10.0.1.5', { outputEnabled: false });
   const noneOn = press(off, 'eth0:10.0.0.5', { outputEnabled: false });
   const back = press(noneOn, 'eth1:10.0.1.7', { outputEnabled: true });
-  expect([on, looking, off, noneOn, back].map(closed)).toEqual([undefined, undefined, ['eth1'], undefined, ['eth0']]);
+  const all = ['eth0', 'eth1'];
+  expect([on, looking, off, noneOn, back].map(closed)).toEqual([undefined, undefined, ['eth1'], all, ['eth0']]);
+  // While none is on, all are open to light for a single address.
+  expect([off, noneOn].map(toNode).map(closed)).toEqual([['eth1'], undefined]);
 });
 
 describe('a destination that was typed in', () => {

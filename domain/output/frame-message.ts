@@ -22,6 +22,12 @@ export interface DmxSendError {
   message: string;
   /** The packets don't leave this computer, or not by the network that they are for. */
   noNetwork?: boolean;
+  /** Ids of interfaces that the light left by until they were gone. Without `noNetwork` it goes on by others. */
+  lostInterfaces?: readonly string[];
+}
+
+export function isPartlySent({ lostInterfaces, noNetwork }: DmxSendError): boolean {
+  return lostInterfaces !== undefined && !noNetwork;
 }
 
 /** What became of frames on their way to their routes. */

@@ -9,6 +9,9 @@ export function networkBroadcast(address: string, netmask: string): string {
   return isReadable ? (own ?? []).map((part, index) => part | (~(mask?.[index] ?? 0) & 0xff)).join('.') : '';
 }
 
+/** Broadcast to all networks, and multicast. */
+export const goesToMany = (address: string): boolean => Number(address.split('.', 1)[0]) >= 224;
+
 /** The interface that is in the network of an address: no router stands between them. */
 export function findNetwork<Entry extends Pick<NetworkInterface, 'broadcastAddress' | 'subnetMask'>>(
   address: string,

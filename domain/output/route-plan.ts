@@ -1,5 +1,6 @@
 import type { OutputRoute, RoutesByUniverse } from '../records/output';
 import type { Show } from '../records/show';
+import { goesToMany } from './networks';
 import { closedInterfaces, effectiveRouteState, findRouteDevice } from './routes';
 
 type Outputs = Pick<Show, 'dmxUniverses' | 'networkInterfaces' | 'outputDevices'>;
@@ -10,13 +11,17 @@ export function planRoutes({ dmxUniverses, networkInterfaces, outputDevices }: O
   const isOpen = ({ networkInterface: id }: OutputRoute) =>
     !id || id === 'default' || open.length === 0 || open.includes(id);
   const closed = closedInterfaces(networkInterfaces);
-  const keptOff = closed.length > 0 ? { closedInterfaces: closed } : undefined;
+  // While no interface is on, all are open to light for a single address or network.
+  const keepOff = (route: OutputRoute) =>
+    closed.length > 0 && (open.length > 0 || !route.targetHost || goesToMany(route.targetHost))
+      ? { ...route, closedInterfaces: closed }
+      : route;
   const plan: Record<string, OutputRoute[]> = {};
   for (const { universe, enabled, outputRoutes } of dmxUniverses) {
     plan[String(universe)] = enabled
       ? outputRoutes
           .filter((route) => route.enabled && isOpen(route))
-          .map((route) => ({ ...withDevice(route, outputDevices), ...keptOff }))
+          .map((route) => keepOff(withDevice(route, outputDevices)))
       : [];
   }
   return plan;

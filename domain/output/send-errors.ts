@@ -1,5 +1,5 @@
 import type { RoutesByUniverse } from '../records/output';
-import type { DmxSendError } from './frame-message';
+import { type DmxSendError, isPartlySent } from './frame-message';
 
 // The system's own words, and what they mean at a console.
 const reasons: readonly [RegExp, (place: string) => string][] = [
@@ -27,7 +27,7 @@ export function explainSendError(message: string): string {
 
 /** Which universes no route carries any more, and why the first one; nothing while each has a route that works. */
 export function explainDarkUniverses(errors: readonly DmxSendError[], routes: RoutesByUniverse): string {
-  const causes = new Map(errors.map(({ routeId, message }) => [routeId, message]));
+  const causes = new Map(errors.flatMap((error) => (isPartlySent(error) ? [] : [[error.routeId, error.message]])));
   const used = Object.entries(routes).flatMap(([universe, list]) => {
     const enabled = list.filter((route) => route.enabled);
     const isDark = enabled.every(({ id }) => causes.has(id));

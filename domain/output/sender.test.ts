@@ -123,6 +123,10 @@ it('says what was sent and what went wrong', () => {
     'Output sent 3/4 route packet(s), 1 error(s): no answer from 10.0.0.5',
   );
   expect(sendStatus({ ...allSent, enabled: false }, four)).toBe('DMX output disabled');
+  const lost = { routeId: route.id, message: 'eth7 is not connected', lostInterfaces: ['eth7:10.0.0.1'] };
+  expect(sendStatus({ ...allSent, sent: 1, errors: [lost] }, { 1: [route] })).toBe(
+    'Output sent 1/1 route packet(s), 1 error(s): eth7 is not connected',
+  );
 });
 
 it.each([

@@ -1,6 +1,12 @@
 import { ownValue } from '../../domain/core/maps';
 import { messageOf } from '../../domain/core/text';
-import type { DmxSendError, DmxSendResult, SentDmxFrame } from '../../domain/output/frame-message';
+import {
+  type DmxSendError,
+  type DmxSendResult,
+  isPartlySent,
+  type SentDmxFrame,
+} from '../../domain/output/frame-message';
+import { goesToMany } from '../../domain/output/networks';
 import { broadcastAddress } from '../../domain/output/universes';
 import type { OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/records/output';
 import type { DmxConfig } from '../bridge/channels';
@@ -28,7 +34,6 @@ const DEFAULT_ARTNET_CONFIG: Readonly<DmxConfig> = {
   broadcast: true,
 };
 
-const LOOK_EVERY = 2000;
 /** macOS asks once whether an application may use the network, and this is all that it says after a "no". */
 const KEPT_OUT = 'macOS may keep Kestrane from this network: System Settings > Privacy & Security > Local Network';
 /** Stands before the own address in the key of a socket that has one. */
@@ -50,8 +55,8 @@ interface Packet {
   port: number;
   address: string;
   broadcast: boolean;
-  /** The own addresses of the networks that it has to go to. */
-  from?: readonly string[] | undefined;
+  /** The own addresses of the networks that it has to go to, and nothing for the one that the system chooses. */
+  from?: readonly (string | undefined)[] | undefined;
 }
 
 /** Sends Art-Net and sACN, and finds Art-Net nodes. */
@@ -65,13 +70,7 @@ export class UdpOutputController {
    */
   private readonly sockets = new Map<string, Promise<UdpSocket>>();
   private readonly discoveries = new Set<(packet: Buffer) => void>();
-  /**
-   * A lighting network seldom has a gateway, and without one Linux finds no way to everybody. It does for packets that come
-   * from the address of a network: these are the addresses, until it is time to look again.
-   */
-  private withoutGateway = { addresses: [] as string[], until: 0 };
   private readonly openSocket: OpenUdpSocket;
-  private readonly listInterfaces: typeof listNetworkInterfaces;
   private readonly waysOut: WaysOut;
   private readonly clock: Clock;
   private readonly platform: NodeJS.Platform;
@@ -80,9 +79,9 @@ export class UdpOutputController {
 
   constructor(options: UdpOutputOptions = {}) {
     this.openSocket = options.openSocket ?? openUdpSocket;
-    this.listInterfaces = options.listInterfaces ?? listNetworkInterfaces;
     this.clock = options.clock ?? systemClock;
-    this.waysOut = new WaysOut(this.listInterfaces, options.findOwnAddress ?? findOwnAddress, this.clock);
+    const { listInterfaces = listNetworkInterfaces } = options;
+    this.waysOut = new WaysOut(listInterfaces, options.findOwnAddress ?? findOwnAddress, this.clock);
     this.platform = options.platform ?? process.platform;
     this.sourceId = options.sourceId;
     this.names = new TargetNames(options.findAddress ?? findAddress, this.clock);
@@ -103,9 +102,12 @@ export class UdpOutputController {
   async sendFrames(frames: readonly SentDmxFrame[]): Promise<{ ok: true; sent: number; enabled: boolean }> {
     const { enabled, host, port, broadcast } = this.config;
     if (!enabled) return { ok: true, sent: 0, enabled };
+    this.waysOut.look();
     for (const { universe, channels } of frames) {
       const address = this.names.address(host);
-      await this.send({ bytes: makeArtDmxPacket(universe, channels), port, address, broadcast });
+      const packet: Packet = { bytes: makeArtDmxPacket(universe, channels), port, address, broadcast };
+      if (goesToMany(address)) packet.from = this.waysOut.toAll({ networkInterface: 'default' }).from;
+      await this.send(packet);
     }
     return { ok: true, sent: frames.length, enabled };
   }
@@ -125,7 +127,7 @@ export class UdpOutputController {
     }
     this.closeSockets((key) => !used.has(key.split(FROM, 1)[0] ?? key));
     const errors = (await Promise.all(sends)).filter((error) => error !== null);
-    const sent = sends.length - errors.length;
+    const sent = sends.length - errors.filter((error) => !isPartlySent(error)).length;
     return { ok: errors.length === 0, sent, skipped, enabled: sends.length + skipped > 0, errors };
   }
 
@@ -179,25 +181,29 @@ export class UdpOutputController {
   ): Promise<DmxSendError | null> {
     try {
       const packet = this.makePacket(frame, route, this.names.address(host));
-      const isForMany = goesToMany(packet);
-      if (isForMany) packet.from = this.waysOut.ownAddresses(route);
+      const toAll = goesToMany(packet.address) ? this.waysOut.toAll(route) : undefined;
+      packet.from = toAll?.from;
       used.add(socketKey(packet));
-      const obstacle = isForMany ? undefined : this.waysOut.obstacle(packet.address, route);
+      const obstacle = toAll ? toAll.obstacle : this.waysOut.obstacle(packet.address, route);
       if (obstacle) {
+        if (obstacle.error.goesOn) await this.send(packet);
         // Nobody waits for these: they may stand in the buffer of their socket for seconds.
-        if (obstacle.mayArrive) this.send(packet).catch(() => {});
+        else if (obstacle.mayArrive) this.send(packet).catch(() => {});
         throw obstacle.error;
       }
       await this.send(packet);
       if (this.neighbours.isSilent(packet.address)) throw new Error(`${packet.address} does not answer`);
-      if (isForMany && !packet.from && this.waysOut.isCableOut()) {
-        throw new NoNetworkError(`send ENETDOWN ${packet.address}`);
-      }
       return null;
     } catch (error) {
       const isKeptOut = this.platform === 'darwin' && errorCode(error) === 'EHOSTUNREACH';
-      const noNetwork = error instanceof NoNetworkError || /^ENET(DOWN|UNREACH)$/.test(errorCode(error));
-      return { routeId: route.id, message: isKeptOut ? KEPT_OUT : messageOf(error), ...(noNetwork && { noNetwork }) };
+      const { lostInterfaces, goesOn } = error instanceof NoNetworkError ? error : {};
+      const noNetwork = goesOn === false || /^ENET(DOWN|UNREACH)$/.test(errorCode(error));
+      return {
+        routeId: route.id,
+        message: isKeptOut ? KEPT_OUT : messageOf(error),
+        ...(noNetwork && { noNetwork }),
+        ...(lostInterfaces && { lostInterfaces }),
+      };
     }
   }
 
@@ -215,20 +221,13 @@ export class UdpOutputController {
   }
 
   private async send(packet: Packet): Promise<void> {
-    if (packet.from) return this.sendFromAll(packet.from, packet);
-    if (!goesToMany(packet)) return this.sendFrom(undefined, packet);
-    if (this.clock.now() >= this.withoutGateway.until) {
-      try {
-        return await this.sendFrom(undefined, packet);
-      } catch (error) {
-        if (errorCode(error) !== 'ENETUNREACH' || !this.findOwnAddresses()) throw error;
-      }
+    if (!packet.from) return this.sendFrom(undefined, packet);
+    try {
+      await Promise.all(packet.from.map((address) => this.sendFrom(address, packet)));
+    } catch (error) {
+      this.waysOut.lookSoon();
+      throw error;
     }
-    await this.sendFromAll(this.withoutGateway.addresses, packet);
-  }
-
-  private async sendFromAll(ownAddresses: readonly string[], packet: Packet): Promise<void> {
-    await Promise.all(ownAddresses.map((address) => this.sendFrom(address, packet)));
   }
 
   private async sendFrom(ownAddress: string | undefined, packet: Packet): Promise<void> {
@@ -242,15 +241,6 @@ export class UdpOutputController {
     await (await socket).send(packet.bytes, packet.port, packet.address);
   }
 
-  /** False when there is no network at all. Of all the packets that fail together, the first one looks. */
-  private findOwnAddresses(): boolean {
-    const now = this.clock.now();
-    if (now < this.withoutGateway.until) return true;
-    const addresses = this.listInterfaces().flatMap(({ active, address }) => (active ? address : []));
-    if (addresses.length > 0) this.withoutGateway = { addresses, until: now + LOOK_EVERY };
-    return addresses.length > 0;
-  }
-
   private closeSockets(isOver: (key: string) => boolean): void {
     for (const [key, socket] of this.sockets) {
       if (!isOver(key)) continue;
@@ -262,9 +252,5 @@ export class UdpOutputController {
 
 /** Broadcast and multicast share one: nobody has to be found for them, so they never wait. */
 function socketKey(packet: Packet): string {
-  return `${goesToMany(packet) ? 'many' : packet.address} ${packet.broadcast}`;
-}
-
-function goesToMany({ address }: Packet): boolean {
-  return Number(address.split('.', 1)[0]) >= 224;
+  return `${goesToMany(packet.address) ? 'many' : packet.address} ${packet.broadcast}`;
 }

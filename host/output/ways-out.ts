@@ -1,6 +1,6 @@
 import { findNetwork } from '../../domain/output/networks';
 import { defaultWays, findInterface, interfaceName, isClosedInterface } from '../../domain/output/routes';
-import { isArtnetBroadcast } from '../../domain/output/universes';
+import { broadcastAddress, isArtnetBroadcast } from '../../domain/output/universes';
 import type { NetworkInterface, OutputRoute } from '../../domain/records/output';
 import type { Clock } from '../clock';
 import type { listNetworkInterfaces } from './network-interfaces';
@@ -10,7 +10,17 @@ const LOOK_EVERY = 1000;
 const LOOK_AGAIN = 200;
 
 /** Packets that stay on this computer, or get lost because the network of their destination is gone. */
-export class NoNetworkError extends Error {}
+export class NoNetworkError extends Error {
+  constructor(
+    message: string,
+    /** Ids of the interfaces that are gone, where the route names none. */
+    readonly lostInterfaces?: readonly string[],
+    /** Whether the light goes on by others. */
+    readonly goesOn = false,
+  ) {
+    super(message);
+  }
+}
 
 type Way = Pick<OutputRoute, 'networkInterface' | 'closedInterfaces'>;
 
@@ -18,6 +28,12 @@ interface Obstacle {
   error: NoNetworkError;
   /** Another way may lead there, as it does to any address behind a router. */
   mayArrive: boolean;
+}
+
+interface WaysToAll {
+  /** The own addresses of the networks that the light goes to, and nothing for the one that the system chooses. */
+  from?: (string | undefined)[];
+  obstacle?: Obstacle | undefined;
 }
 
 /**
@@ -32,6 +48,10 @@ export class WaysOut {
   private homesBefore = this.homes;
   /** From where the system sends what is for everybody. */
   private addressForAll = '';
+  /** By which interfaces light for everybody has left where its route named none, under their names. */
+  private readonly used = new Map<string, NetworkInterface>();
+  /** What was found since the last look, under the names of the closed interfaces. */
+  private readonly defaults = new Map<string, WaysToAll>();
 
   constructor(
     private readonly listInterfaces: typeof listNetworkInterfaces,
@@ -47,28 +67,47 @@ export class WaysOut {
     this.present = this.listInterfaces();
     this.homesBefore = this.homes;
     this.homes = new Map();
+    this.defaults.clear();
     const remember = (address: string) => {
+      if (address !== this.addressForAll) this.defaults.clear();
       this.addressForAll = address;
     };
     this.findOwnAddress().then(remember, () => remember(''));
   }
 
   /**
-   * The system sends what is for everybody to the network that leads to the internet, and the lamps hang on another one.
-   * Nothing where the operator leaves the choice to the system. Light for a network that is gone must not leave through
-   * another one, and none through an interface that is switched off.
+   * The system sends what is for everybody only to the network that leads to the internet, and the lamps hang on another
+   * one: so it goes to each of them. Light for a network that was chosen must not leave through another one.
    */
-  ownAddresses({ networkInterface: chosen, closedInterfaces: closed }: Way): string[] | undefined {
+  toAll({ networkInterface: chosen, closedInterfaces: closed = [] }: Way): WaysToAll {
     if (isChosen(chosen)) {
       const found = findInterface(chosen, this.present);
       if (!found) throw this.missing(`${interfaceName(chosen)} is not connected`);
-      return [found.address];
+      return { from: [found.address] };
     }
-    if (!closed || this.isCableOut()) return undefined;
-    const ways = defaultWays(this.present, this.systemsChoice(), closed);
-    const active = this.present.filter((entry) => entry.active);
-    if (ways.length === 0 && active.length > 0) throw switchedOff(active, ', or connect another network');
-    return ways.length > 0 ? ways.map(({ address }) => address) : undefined;
+    const key = closed.join('\n');
+    const ways = this.defaults.get(key) ?? this.findDefault(closed);
+    this.defaults.set(key, ways);
+    return ways;
+  }
+
+  private findDefault(closed: readonly string[]): WaysToAll {
+    const choice = this.systemsChoice();
+    const ways = defaultWays(this.present, choice, closed);
+    // Nobody misses a VPN that has ended.
+    for (const way of ways) if (way.active && !way.virtual) this.used.set(interfaceName(way.id), way);
+    const lost = this.lost(closed, ways.length > 0);
+    if (ways.length > 0) {
+      // The system follows its own choice when that changes, but would also turn to an interface that is closed.
+      const from = ways.map((way) => (way === choice && closed.length === 0 ? undefined : way.address));
+      return { from, obstacle: lost && { error: lost, mayArrive: true } };
+    }
+    const shut = this.present.filter((entry) => isClosedInterface(entry, closed));
+    if (shut.length > 0) {
+      return { obstacle: { error: lost ?? switchedOff(shut, ', or connect another network'), mayArrive: false } };
+    }
+    const error = lost ?? (this.isCableOut() ? this.missing(`send ENETDOWN ${broadcastAddress}`) : undefined);
+    return { obstacle: error && { error, mayArrive: true } };
   }
 
   /** What keeps packets from a single address or from everybody in one network. */
@@ -88,8 +127,25 @@ export class WaysOut {
     };
   }
 
+  /** To be called when something may have changed. */
+  lookSoon(): void {
+    this.lookAt = Math.min(this.lookAt, this.clock.now() + LOOK_AGAIN);
+  }
+
+  /** Names the interfaces that light for everybody left by until they were gone. */
+  private lost(closed: readonly string[], goesOn: boolean): NoNetworkError | undefined {
+    const gone = [...this.used.values()].filter(
+      (entry) => !isClosedInterface(entry, closed) && !findInterface(entry.id, this.present),
+    );
+    if (gone.length === 0) return undefined;
+    this.lookSoon();
+    const names = gone.map(({ displayName }) => displayName).join(' and ');
+    const ids = gone.map(({ id }) => id);
+    return new NoNetworkError(`${names} ${gone.length > 1 ? 'are' : 'is'} not connected`, ids, goesOn);
+  }
+
   /** Whether what is for everybody stays here. The interface keeps its address then, but is no longer listed. */
-  isCableOut(): boolean {
+  private isCableOut(): boolean {
     return this.addressForAll !== '' && this.addressForAll !== '0.0.0.0' && !this.systemsChoice();
   }
 
@@ -114,7 +170,7 @@ export class WaysOut {
   }
 
   private missing(message: string): NoNetworkError {
-    this.lookAt = Math.min(this.lookAt, this.clock.now() + LOOK_AGAIN);
+    this.lookSoon();
     return new NoNetworkError(message);
   }
 }

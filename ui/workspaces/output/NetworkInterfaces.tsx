@@ -1,4 +1,5 @@
 import { RefreshCw } from 'lucide-react';
+import { interfaceName } from '../../../domain/output/routes';
 import type { NetworkInterface, StoredNetworkInterface } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -12,12 +13,18 @@ export function NetworkInterfaces() {
   const stored = useSlice(app.show, ({ show }) => show.networkInterfaces);
   const status = useSlice(app.output, ({ discoveryStatus }) => discoveryStatus);
   const count = (flag: 'discoveryEnabled' | 'outputEnabled') => stored.filter((entry) => entry[flag]).length;
-  const isNoneOn = stored.length > 0 && count('outputEnabled') === 0;
-  // One that is in use and not there: its cable is out, or it has another address now.
-  const missing = stored.filter(
-    ({ id, discoveryEnabled, outputEnabled }) =>
-      (discoveryEnabled || outputEnabled) && !interfaces.some((entry) => entry.id === id),
+  const lost = useSlice(
+    app.output,
+    ({ sendErrors }) => sendErrors.find((error) => error.lostInterfaces)?.lostInterfaces,
   );
+  const isNoneOn = stored.length > 0 && !stored.some((entry) => entry.outputEnabled || entry.outputClosed);
+  // One that is in use and not there: its cable is out, or it has another address now.
+  const inUse = stored.filter(({ discoveryEnabled, outputEnabled }) => discoveryEnabled || outputEnabled);
+  const awaited = (lost ?? []).filter((id) => !inUse.some((entry) => entry.id === id));
+  const missing = [
+    ...inUse,
+    ...awaited.map((id) => ({ id, name: interfaceName(id), discoveryEnabled: false, outputEnabled: true })),
+  ].filter(({ id }) => !interfaces.some((entry) => entry.id === id));
   return (
     <details className="output-interfaces" open={innerHeight >= 800}>
       <summary className="folds">

@@ -121,18 +121,22 @@ function DefaultWay() {
   const systemsChoice = useSlice(app.output, ({ defaultInterfaceId }) => defaultInterfaceId);
   const stored = useSlice(app.show, ({ show }) => show.networkInterfaces);
   const chosen = interfaces.find(({ id }) => id === systemsChoice);
-  if (!chosen && systemsChoice !== '') return null;
   const ways = defaultWays(interfaces, chosen, closedInterfaces(stored));
   if (ways.length === 0) return null;
   const listed = (entries: typeof ways) => entries.map(({ displayName }) => displayName).join(' and ');
-  const way = `Default leaves through ${listed(ways)}. Choose an interface in a route to change that.`;
+  const way = `Default leaves through ${listed(ways)}.`;
   const on = new Set(stored.filter(({ outputEnabled }) => outputEnabled).map(({ id }) => id));
   const untouched = ways.filter(({ id }) => !on.has(id));
   const hint =
-    on.size === 0
-      ? 'No interface has Output on: then all of them are open.'
-      : `To keep it from ${listed(untouched)}, switch Output there on and off again.`;
-  return <p className="caption">{stored.length > 0 && untouched.length > 0 ? `${way} ${hint}` : way}</p>;
+    untouched.length > 0
+      ? ` To keep it from ${listed(untouched)}, switch Output there on and off again.`
+      : ways.length > 1 && ' To keep it from one, switch Output there off.';
+  return (
+    <p className="caption">
+      {way}
+      {hint}
+    </p>
+  );
 }
 
 /** What the state of a route depends on. */
