@@ -213,6 +213,14 @@ describe('generated palettes', () => {
       { 'Dimmer 0%': 0, 'Dimmer 25%': 25, 'Dimmer 50%': 50, 'Dimmer 75%': 75, 'Dimmer 100%': 100 },
     ],
     [
+      'channel for the light that is no dimmer',
+      testPersonality('dim', '', {
+        attributes: [testAttribute('dim:intensity', 1, { gdtf: { attributeName: 'Dim' } })],
+      }),
+      'intensity',
+      {},
+    ],
+    [
       'strobe',
       testPersonality('strobe', 'strobe:shutter'),
       'intensity',

@@ -13,7 +13,7 @@ import { allPersonalityAttributes } from '../fixtures/fixture-units';
 import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
 import { lasersBeside } from '../fixtures/lasers';
 import { rangeName } from '../fixtures/wheels';
-import { dimmersBehindOthers } from '../gdtf/dimmers';
+import { dimmersBehindOthers, isDimmer } from '../gdtf/dimmers';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { within } from '../visualiser/beam-ends';
 import { beamPresets } from './beam-presets';
@@ -246,10 +246,16 @@ function mixColour(recipe: ColourRecipe, keys: ReadonlySet<string>): Map<string,
   ]);
 }
 
-/** Behind a master the dimmers of parts are full: half of a half is a quarter, and a part at 0 would stay dark for good. */
+/**
+ * Behind a master the dimmers of parts are full: half of a half is a quarter, and a part at 0 would stay dark for good. What
+ * a fixture file doesn't call a dimmer may close at 100 %.
+ */
 function dimmerPresets(attributes: DescribedAttribute[], type: Personality): PresetValue[] {
   const dimmers: Attribute[] = attributes.filter(
-    ({ family, text }) => family === 'intensity' && !text.includes('strobe'),
+    (attribute) =>
+      attribute.family === 'intensity' &&
+      !attribute.text.includes('strobe') &&
+      (!attribute.gdtf?.attributeName || isDimmer(attribute)),
   );
   const mixes = attributes.some(({ key }) => isColourMixKey(key));
   if (mixes && !dimmers.some(({ key }) => key === 'dimmer')) dimmers.push(virtualDimmerAttribute);
