@@ -7,6 +7,8 @@ import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';
 import {
+  jumpCueList,
+  onBackCueList,
   onGoCueList,
   releaseCueList,
   toggleCueListTimecode,
@@ -91,6 +93,12 @@ it('a rewound song leaves the cue before it on stage, and GO says that it waits'
   expect([saidBy(app), list(app).currentStepIndex]).toEqual(['Cue list Go. Its song waits for Play', 3]);
   onGoCueList(app, 'list');
   expect(saidBy(app)).toContain('Cue list Go. No cue follows 4 Cue 4');
+  seekCueListTimecode(app, 'list', 25, true);
+  onBackCueList(app, 'list');
+  expect(saidBy(app)).toBe('Cue list Back. Its song waits for Play');
+  seekCueListTimecode(app, 'list', 25, true);
+  jumpCueList(app, 'list', list(app).steps[2]?.id ?? '');
+  expect(saidBy(app)).toBe('Jumped cue list. Its song waits for Play');
   seekCueListTimecode(app, 'list', 25, true);
   setPlaybackRuntimeLevel(app, ONE, 'fader', 0);
   onGoCueList(app, 'list');

@@ -149,14 +149,16 @@ function hintAfterGo(app: App, before: CueList): string | undefined {
   const reasons = lowered === undefined ? [] : [lowered];
   const onTimecode = hintOnTimecode(cueList, app.clock.now());
   if (onTimecode) reasons.push(onTimecode);
-  else if (leavesSong(before, cueList, app.clock.now())) reasons.push('Its song waits for Play');
+  else if (leavesSong(before, cueList, app.clock.now())) reasons.push(SONG_WAITS);
   if (reasons.length > 0) return reasons.join('. ');
   if (!before.active || nextCueListStepIndex(before) !== undefined) return undefined;
   const none = `No cue follows ${cueListStepLabel(before.steps[currentStepIndex(before)])}`;
   return cueList.active ? `${none}: tap an empty part of a cue row to set Next` : none;
 }
 
-/** GO takes a list off its clock, and the music stops with it. */
+const SONG_WAITS = 'Its song waits for Play';
+
+/** A cue that a hand brings takes its list off the clock, and the music stops with it. */
 function leavesSong(before: CueList, cueList: CueList, now: number): boolean {
   const { manualTimecodeStep, steps, currentStepIndex } = cueList;
   const { asset } = before.audioTimeline ?? {};
@@ -182,13 +184,15 @@ export function onBackCueList(app: App, cueListId: string): void {
   if (!cueList) return;
   if (cueList.steps.length > 0) command(app, cueListId, backCueList);
   recordMacroAction(app, 'cueList.back', { cueListId });
-  const { paused, steps, currentStepIndex } = findCueList(app, cueListId) ?? cueList;
-  const hint = paused ? `Cue ${steps[currentStepIndex]?.cue.number} waits for GO` : undefined;
+  const after = findCueList(app, cueListId) ?? cueList;
+  const waits = after.paused ? `Cue ${after.steps[after.currentStepIndex]?.cue.number} waits for GO` : undefined;
+  const hint = leavesSong(cueList, after, app.clock.now()) ? SONG_WAITS : waits;
   app.status.say(hint ? `Cue list Back. ${hint}` : 'Cue list Back');
   noteHeldLooks(app, cueListId, hint);
 }
 
 export function jumpCueList(app: App, cueListId: string, stepId: string): void {
+  const before = findCueList(app, cueListId);
   const jumped = command(app, cueListId, (cueList, now) => {
     const index = cueList.steps.findIndex(({ id }) => id === stepId);
     if (index < 0) return;
@@ -198,7 +202,8 @@ export function jumpCueList(app: App, cueListId: string, stepId: string): void {
   if (!jumped) return;
   recordMacroAction(app, 'cueList.goto', { cueListId, stepId });
   const cueList = findCueList(app, cueListId);
-  const hint = cueList && hintLowered(app, cueList);
+  const waits = before && cueList && leavesSong(before, cueList, app.clock.now()) ? SONG_WAITS : undefined;
+  const hint = (cueList && hintLowered(app, cueList)) ?? waits;
   app.status.say(hint ? `Jumped cue list. ${hint}` : 'Jumped cue list');
   noteHeldLooks(app, cueListId, hint);
 }
