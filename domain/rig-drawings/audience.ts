@@ -6,7 +6,7 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectCorners, sceneObjectWorldBounds, sidesFromAbove } from '../stage/bounds';
 import { isRigging, isSteel, trussesOfSteel } from '../stage/steel';
-import { floorsOf, stagesOf } from './heights';
+import { floorsOf, isOfPlan, stagesOf } from './heights';
 import { frontOf } from './places-on-stage';
 import { rotationOf, turnFromSquare, turnObject } from './turned-object';
 
@@ -39,8 +39,6 @@ function turnOfSteel(show: Scene): number {
   const turn = most[0] ? turnFromSquare(most[0]) : 0;
   return turn !== 0 && most.length >= nearlyAll * steel.length && trussesOfSteel(most).length > 2 ? turn : 0;
 }
-
-const isOfPlan = ({ mvrTag }: SceneObject) => mvrTag !== undefined;
 
 interface Direction {
   /** By which sheets turn a plan. */

@@ -1,3 +1,6 @@
+import { memoised } from '../core/identity';
+import { groupBy } from '../core/maps';
+import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds, type WorldBox } from '../stage/bounds';
 
@@ -7,8 +10,11 @@ type Scene = Pick<Show, 'sceneObjects'>;
 
 export const metresText = (metres: number) => `${metres.toFixed(2)} m`;
 
-/** Metres. A floor that lies no deeper is where heights begin. */
+/** Metres. What differs by less is as high. */
 const levelEnough = 0.05;
+
+/** What came with an imported plan, and was not built here. */
+export const isOfPlan = ({ mvrTag }: SceneObject) => mvrTag !== undefined;
 
 /** What positions themselves are measured from. */
 export const stagesOf = ({ sceneObjects }: Scene) => sceneObjects.filter(({ kind }) => kind === 'stage');
@@ -23,23 +29,56 @@ function hallOf(show: Scene): WorldBox | undefined {
   return floors.sort((one, other) => areaOf(other) - areaOf(one))[0];
 }
 
-/** How far the floor of the hall lies below the zero from which the heights of its plan count. */
-export function floorBelowZero(show: Scene): number {
-  const hall = hallOf(show);
-  return hall && isBelowZero(hall.maxY) ? -hall.maxY : 0;
+/** Metres from top to bottom: a model of a whole house may also be called a stage. */
+const thickestStage = 2.5;
+
+/** Square metres. The risers of a band have the type of a stage too, and nobody measures from those. */
+const smallestStage = 20;
+
+/** How high most of a stage is, which may be one of many decks, with risers on it. */
+function topOfStage(show: Scene): number | undefined {
+  const decks = stagesIn(show).filter(({ minY, maxY }) => maxY - minY <= thickestStage || isLevel(maxY, 0));
+  const levels = [...groupBy(decks, ({ maxY }) => maxY.toFixed(2)).values()].map((alike) => ({
+    top: alike[0]?.maxY ?? 0,
+    area: alike.reduce((sum, deck) => sum + areaOf(deck), 0),
+  }));
+  const stages = levels.filter(({ top, area }) => area >= smallestStage || isLevel(top, 0));
+  return stages.sort((one, other) => other.area - one.area)[0]?.top;
+}
+
+const isLevel = (one: number, other: number) => Math.abs(one - other) <= levelEnough;
+
+interface Ground {
+  name: 'stage' | 'floor';
+  /** Metres above the zero of the scene. */
+  height: number;
+  /** The same for the floor of the hall. */
+  hall: number;
 }
 
 /**
- * How far it lies above that zero, as where a plan begins at the street. Only what is larger than a stage that stands on it is
- * a hall beyond doubt: a raised floor may also be one of the stage.
+ * Where the crew stands, and from where all heights on sheets count: the stage of a plan, or else its floor, wherever the plan
+ * has its zero. What is built here stands at zero, unless its floor lies elsewhere.
  */
-function floorAboveZero(show: Scene): number {
-  const hall = hallOf(show);
-  if (!hall || hall.maxY <= levelEnough) return 0;
-  const stages = stagesIn(show);
-  const isUnder = stages.some(({ maxY }) => maxY > hall.maxY + levelEnough);
-  return isUnder && areaOf(hall) > stages.reduce((sum, stage) => sum + areaOf(stage), 0) ? hall.maxY : 0;
-}
+const groundOf = memoised((sceneObjects: SceneObject[]): Ground => {
+  const show = { sceneObjects };
+  const floor = hallOf(show)?.maxY;
+  if (isLevel(floor ?? 0, 0) && !sceneObjects.some(isOfPlan)) return { name: 'floor', height: 0, hall: 0 };
+  const stage = topOfStage(show);
+  const top = stage ?? floor ?? 0;
+  const height = isLevel(top, 0) ? 0 : top;
+  const hall = floor === undefined || isLevel(floor, height) ? height : floor;
+  return { name: stage === undefined ? 'floor' : 'stage', height, hall };
+});
+
+/** Metres from the zero of the scene up to where heights begin. */
+export const heightOfGround = ({ sceneObjects }: Scene) => groundOf(sceneObjects).height;
+
+/** The same to where a drawing of the whole rig begins. */
+export const lowestGround = ({ sceneObjects }: Scene) => {
+  const { height, hall } = groundOf(sceneObjects);
+  return Math.min(0, height, hall);
+};
 
 const stagesIn = (show: Scene) => stagesOf(show).map(sceneObjectWorldBounds);
 
@@ -51,31 +90,29 @@ export function isOverHall(show: Scene, { x, z }: { x: number; z: number }): boo
 }
 
 /** Whether something is deeper than where heights begin. */
-export const isBelowZero = (metres: number) => metres < -levelEnough;
+export const isBelowGround = (show: Scene, aboveZero: number) => heightToMeasure(show, aboveZero) < -levelEnough;
 
-/** What is at zero. */
-function zeroOf(show: Scene): string {
-  const isAtZero = ({ maxY }: WorldBox) => Math.abs(maxY) <= levelEnough;
-  if (stagesIn(show).some(isAtZero)) return 'stage';
-  return floorBelowZero(show) > 0 ? 'plan zero' : 'floor';
-}
+/** What a tape says from where heights begin. */
+export const heightToMeasure = (show: Scene, aboveZero: number) => aboveZero - heightOfGround(show);
 
-/** What a tape says from the floor, or from the plan's zero where that is higher. */
-export const heightToMeasure = (show: Scene, aboveZero: number) => aboveZero - floorAboveZero(show);
-
-/** Above the finished floor, unless that is not where the heights of the plan begin. */
+/** Above the finished floor, unless heights begin at the stage. */
 export function heightText(show: Scene, aboveZero: number): string {
+  const { name } = groundOf(show.sceneObjects);
   const metres = heightToMeasure(show, aboveZero);
-  if (isBelowZero(metres)) return `${metresText(-metres)} below ${zeroOf(show)}`;
-  return `${metresText(metres)} ${floorBelowZero(show) > 0 ? `above ${zeroOf(show)}` : 'AFF'}`;
+  if (isBelowGround(show, aboveZero)) return `${metresText(-metres)} below ${name}`;
+  return `${metresText(metres)} ${name === 'stage' ? 'above stage' : 'AFF'}`;
 }
 
 /** The same where there is little room, and the note says the rest. */
 export const shortHeightText = (show: Scene, aboveZero: number) =>
-  floorBelowZero(show) > 0 ? metresText(aboveZero) : heightText(show, aboveZero);
+  noteOnHeights(show).length > 0 ? metresText(heightToMeasure(show, aboveZero)) : heightText(show, aboveZero);
 
-/** For sheets with heights, where they are not above the floor. */
-export function noteOnHeights(show: Scene): string[] {
-  const way = floorBelowZero(show);
-  return way > 0 ? [`Heights are above ${zeroOf(show)}: from the hall floor, add ${metresText(way)}`] : [];
+/** For sheets with heights, where the floor of the hall lies elsewhere than the stage. */
+export function noteOnHeights({ sceneObjects }: Scene): string[] {
+  const { name, height, hall } = groundOf(sceneObjects);
+  const way = height - hall;
+  if (way === 0) return [];
+  return [
+    `Heights are above ${name}: from the hall floor, ${way > 0 ? 'add' : 'take off'} ${metresText(Math.abs(way))}`,
+  ];
 }

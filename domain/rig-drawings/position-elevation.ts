@@ -11,7 +11,7 @@ import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
 import { freePlaces, nameWriter, type WriteName } from './free-places';
 import { drawFixtureElevation, fixtureElevationSize } from './front-views';
-import { noteOnHeights, shortHeightText } from './heights';
+import { heightOfGround, noteOnHeights, shortHeightText } from './heights';
 import { hangLamps } from './hung-lamps';
 import { numberText } from './labels';
 import { drawLampLabels, labelAreaIn } from './lamp-labels';
@@ -85,7 +85,12 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     ...[2, isBoom ? length + 0.5 : trim + 0.8, ...heights.map((height) => height + 0.8)],
     ...boxes.map(({ maxY }) => maxY),
   ]);
-  const [bottom] = extentOf([0, ...heights.map((height) => height - 0.5), ...boxes.map(({ minY }) => minY)]);
+  const [bottom] = extentOf([
+    0,
+    heightOfGround(show),
+    ...heights.map((height) => height - 0.5),
+    ...boxes.map(({ minY }) => minY),
+  ]);
 
   // Numbers of lamps stand under them, and beside them on a boom.
   const withNumber = (outline: Box): Box => ({
@@ -140,7 +145,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     if (trusses.length === 0 && isThere(show, position, placed.length > 0)) {
       structure.push(drawUsualStructure(position, { centre, trim, length }, area, trussStyle, writePosition));
     }
-    const ground = toY(0);
+    const ground = toY(heightOfGround(show));
     return {
       drawing: [
         ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle, writeName)),

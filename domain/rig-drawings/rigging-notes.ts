@@ -8,7 +8,7 @@ import { heightOverFloor } from '../stage/stands';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { HangingPlace } from './fixture-lists';
 import { isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
-import { heightText, isBelowZero, isOverHall, metresText, noteOnHeights, stagesOf } from './heights';
+import { heightText, heightToMeasure, isBelowGround, isOverHall, metresText, noteOnHeights, stagesOf } from './heights';
 import type { HungLamps } from './hung-lamps';
 import { placeOfFoot, placeOnStage } from './places-on-stage';
 
@@ -52,7 +52,7 @@ const lowestStand = 0.5;
 /** How high a lamp of a floor is that somebody has to lift onto something, or that stands deeper than the stage. */
 function heightOfStand(show: Pick<Show, 'sceneObjects'>, { x, z, elevation }: PlacedFixture['world']): string[] {
   const isLifted = heightOverFloor(show.sceneObjects, { x, y: elevation, z }) > lowestStand;
-  return isLifted || isBelowZero(elevation) ? [heightText(show, elevation)] : [];
+  return isLifted || isBelowGround(show, elevation) ? [heightText(show, elevation)] : [];
 }
 
 /** For the sheet of a position: over the stage nobody measures the height of a truss from the hall. */
@@ -61,7 +61,9 @@ export function noteOnOwnHeights(
   position: PatchLocation,
   { geometry: { centreX: x, centreZ: z }, placed, elsewhere, truss }: HungLamps,
 ): string[] {
-  const onStands = placed.filter(({ fixture, world }) => !elsewhere.has(fixture.id) && world.elevation > lowestStand);
+  const onStands = placed.filter(
+    ({ fixture, world }) => !elsewhere.has(fixture.id) && heightToMeasure(show, world.elevation) > lowestStand,
+  );
   const lifted = isFloorLayoutType(position.layoutType) ? onStands.map(({ world }) => world) : [];
   const things = truss?.isDrawn ? [...truss.ends, { x, z }] : lifted;
   return isBoom(position) || things.some((thing) => isOverHall(show, thing)) ? noteOnHeights(show) : [];

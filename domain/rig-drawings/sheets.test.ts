@@ -665,59 +665,52 @@ it('says how high lamps hang that are on no position, where a plan has said it',
 });
 
 it.each([
-  ['the floor', 0, 0.3, 'AFF', 'below floor', undefined],
-  [
-    'the stage, and the floor of the hall lies lower',
-    -0.9,
-    0,
-    'above stage',
-    'below stage',
-    'above stage: from the hall floor, add 0.90',
-  ],
-  ['neither', -0.9, 0.3, 'above plan zero', 'below plan zero', 'above plan zero: from the hall floor, add 0.90'],
-])('says from where its heights count: %s', (_, floor, stage, from, below, note) => {
-  const boom = { name: 'Boom', layoutType: 'vertical-boom', lengthMeters: 4, z: 0, height: 2 } as const;
-  const truss = { name: 'Truss', layoutType: 'straight-truss', lengthMeters: 6, z: 5, height: 6 } as const;
+  { name: 'the floor in a show without a plan', isPlan: false, hall: 0, stage: 0.3, ground: 0, from: 'AFF' },
+  { name: 'the stage of a plan', hall: -0.9, stage: 0, ground: 0, from: 'above stage', hint: 'add 0.90' },
+  { name: 'its stage above its zero', hall: 0.5, stage: 1.5, ground: 1.5, from: 'above stage', hint: 'add 1.00' },
+  { name: 'its stage below its zero', hall: -2, stage: -1.2, ground: -1.2, from: 'above stage', hint: 'add 0.80' },
+  { name: 'its stage in a pit', hall: 0, stage: -0.6, ground: -0.6, from: 'above stage', hint: 'take off 0.60' },
+  { name: 'its floor under a riser', hall: 0, riser: 0.4, ground: 0, from: 'AFF' },
+  { name: 'its floor without a stage', hall: 0.4, ground: 0.4, from: 'AFF' },
+  { name: 'its zero without both', ground: 0, from: 'AFF' },
+])('says from where its heights count, and draws them from there: $name', ({ isPlan = true, ground, ...row }) => {
+  const { hall, stage, riser = stage && stage + 0.4, from, hint } = row;
+  const note = hint && `above stage: from the hall floor, ${hint}`;
+  const boom = { name: 'Boom', layoutType: 'vertical-boom', lengthMeters: 4, z: 0, height: ground + 2 } as const;
+  const truss = { name: 'Truss', layoutType: 'straight-truss', lengthMeters: 6, z: 5, height: ground + 6 } as const;
   const lamps = [{ name: 'Lamp', type: 'profile', count: 1, spread: 0 }] as const;
   const show = testRig([boom, truss, { ...truss, z: 1 }].map((position) => ({ ...position, lamps })));
-  const plate = (name: string, kind: string, width: number, top: number) => ({
-    ...{ id: name, name, kind, dimensions: { width, height: 0.1, depth: width } },
-    matrix: turnedMatrix({ x: 0, y: top - 0.1, z: 0 }, 0),
-  });
+  const plate = (name: string, kind: string, width: number, top: number | undefined) =>
+    top === undefined
+      ? []
+      : {
+          ...{ id: name, name, kind, dimensions: { width, height: 0.1, depth: width } },
+          ...{ matrix: turnedMatrix({ x: 0, y: top - 0.1, z: 0 }, 0), ...(isPlan && { mvrTag: 'SceneObject' }) },
+        };
   const plates = [
-    plate('Dance floor', 'floor', 4, 0),
-    plate('Hall', 'floor', 20, floor),
+    plate('Dance floor', 'floor', 4, hall && 0),
+    plate('Hall', 'floor', 20, hall),
+    plate('Riser', 'stage', 2, riser),
     plate('Deck', 'stage', 8, stage),
-  ];
+  ].flat();
   show.sceneObjects = [...show.sceneObjects.filter(({ kind }) => kind === 'truss'), ...normaliseSceneObjects(plates)];
   const [whole, plan, elevation, ...trusses] = [
     ...[sheetOf(show, 'whole-rig-elevation'), sheetOf(show, 'position-1'), sheetOf(show, 'position-1', 'vertical')],
     ...[sheetOf(show, 'position-2'), sheetOf(show, 'position-2', 'vertical'), sheetOf(show, 'position-3')],
   ].map(({ svg }) => ({ svg, note: /Heights are ([^<]+?) m(?= ·|<)/.exec(svg)?.[1] }));
   expect(whole?.svg).toContain(`>TRIM 6.00 m ${from} · Truss<`);
+  const [, left, right] = /stroke-width="\.45"><path d="M(\S+) \S+L(\S+) /.exec(whole?.svg ?? '') ?? [];
+  const [, foot, tip] = /"trim-dimension"><path d="M\S+ (\S+)L\S+ ([^"]+)"/.exec(whole?.svg ?? '') ?? [];
+  expect((Number(foot) - Number(tip)) / (Number(right) - Number(left))).toBeCloseTo(6 / truss.lengthMeters, 2);
   expect(plan?.svg.split(`>2.00 m ${from}<`)).toHaveLength(3);
   expect([whole, plan, elevation].map((sheet) => sheet?.note)).toEqual([note, note, note]);
   // The last one hangs over the deck.
   expect(trusses.map((sheet) => sheet.note)).toEqual([note, note, undefined]);
   for (const { fixtures } of show.visualiserLayouts) {
-    Object.assign(fixtures['lamp-1'] ?? {}, { position3D: { x: 0, y: -0.4, z: 0 } });
+    Object.assign(fixtures['lamp-1'] ?? {}, { position3D: { x: 0, y: ground - 0.4, z: 0 } });
   }
+  const below = from === 'AFF' ? 'below floor' : 'below stage';
   expect(sheetOf(show, 'position-1').svg.split(`>0.40 m ${below}<`)).toHaveLength(3);
-});
-
-it.each([
-  ['that of the hall, over which the stage stands', 20, '5.60'],
-  ['one of the stage', 6, '6.00'],
-])('measures from a floor above the zero of its plan if it is %s', (_, width, trim) => {
-  const lamps = [{ name: 'Lamp', type: 'profile', count: 1, spread: 0 }] as const;
-  const show = testRig([{ name: 'Truss', layoutType: 'straight-truss', lengthMeters: 6, z: 5, height: 6, lamps }]);
-  const plate = (kind: string, width: number, top: number) => ({
-    ...{ id: kind, name: kind, kind, dimensions: { width, height: 0.1, depth: width } },
-    matrix: turnedMatrix({ x: 0, y: top - 0.1, z: 0 }, 0),
-  });
-  const plates = normaliseSceneObjects([plate('floor', width, 0.4), plate('stage', 8, 1.3)]);
-  show.sceneObjects = [...show.sceneObjects.filter(({ kind }) => kind === 'truss'), ...plates];
-  expect(sheetOf(show, 'whole-rig-elevation').svg).toContain(`>TRIM ${trim} m AFF · Truss<`);
 });
 
 describe('the height of a truss is that of its underside, whatever hangs on it', () => {

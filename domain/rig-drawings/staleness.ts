@@ -10,7 +10,7 @@ import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { activePlacements } from '../stage/shown-layout';
 import { steelOfLocation } from '../stage/steel';
 import { directionOfSheets } from './audience';
-import { floorBelowZero, floorsOf, heightText, stagesOf } from './heights';
+import { floorsOf, heightText, stagesOf } from './heights';
 import { measuredFrom } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
@@ -99,7 +99,7 @@ export function rigSheetFingerprint(show: RigShow, positionId: string): string {
     ...[...(position ? measuredFrom(show, position) : []), ...stagesOf(show), ...floorsOf(show)].map(objectMark),
     ...(position ? [position] : show.patchLocations).flatMap((one) => steelOfLocation(show, one)).map(objectMark),
     listMark(show.powerSources),
-    heightText(show, floorBelowZero(show)),
+    heightText(show, 0),
     markOf(settings),
   ];
   return fnv1a32Base36(marks.join(' '));

@@ -10,7 +10,7 @@ import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { type BarLine, halfBar, writeBarName } from './bar-names';
 import { type FreePlaces, freePlaces, nameWriter } from './free-places';
 import { isBoom, type PlacedFixture, type PositionGeometry, positionGeometry } from './hanging-positions';
-import { floorBelowZero, heightText, noteOnHeights } from './heights';
+import { heightOfGround, heightText, heightToMeasure, lowestGround, noteOnHeights } from './heights';
 import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
 import { fromBehind, hasOwnHeight, heightOfMost, placeFixtures } from './placed-fixtures';
@@ -217,7 +217,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     ...hung.map(({ boom }) => (boom ? boom.high + 0.5 : 0)),
     ...boxes.map(({ maxY }) => maxY),
   ]);
-  const [bottom] = extentOf([-floorBelowZero(show), ...placed.map(({ world }) => world.elevation)]);
+  const [bottom] = extentOf([lowestGround(show), ...placed.map(({ world }) => world.elevation)]);
   return buildSheet(show, {
     ...wholeRigSheet(show, placed),
     positionId: wholeRigElevationId,
@@ -230,7 +230,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     clipId: 'whole-rig-elevation-clip',
     draw(area) {
       const { box, toX, toY, mmPerMetre } = area;
-      const ground = toY(0);
+      const ground = toY(heightOfGround(show));
       const lamps = drawLamps(show, placed, 'elevation', area);
       lamps.places.take({ x: box.x, y: ground - 0.3, width: box.width, height: 0.6 });
       for (const bar of hung) {
@@ -271,7 +271,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
       // Before the names of the trusses, which have more places to choose from.
       const drawTrim = (level: Level, name?: string, isAssumed = false) => {
         const told = `${heightText(show, level.trim)}${isAssumed ? ' assumed' : ''}`;
-        return drawTrimDimension(level, told, name, area, heights, clear);
+        return drawTrimDimension({ ...level, ground }, told, name, area, heights, clear);
       };
       const trims = [
         // The lowest first: the others have to pass them.
@@ -321,9 +321,11 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
 const mostHeights = 4;
 
 /** On the floor, a deck or a piece of the set: nobody has a height to set there. */
-function standsOnTop({ sceneObjects }: Pick<RigShow, 'sceneObjects'>, { x, z, elevation }: PlacedFixture['world']) {
-  const tops = sceneObjects.flatMap((object) => (isRigging(object) ? [] : (heightOfTopAt(object, { x, z }) ?? [])));
-  return elevation < 1 || tops.some((top) => elevation > top - 0.05 && elevation < top + 0.5);
+function standsOnTop(show: Pick<RigShow, 'sceneObjects'>, { x, z, elevation }: PlacedFixture['world']) {
+  const tops = show.sceneObjects.flatMap((object) =>
+    isRigging(object) ? [] : (heightOfTopAt(object, { x, z }) ?? []),
+  );
+  return heightToMeasure(show, elevation) < 1 || tops.some((top) => elevation > top - 0.05 && elevation < top + 0.5);
 }
 
 /** How high lamps hang that are on no position: no other sheet says it. Only what somebody has said counts. */
@@ -472,14 +474,14 @@ function drawBar(hung: HungPosition, area: DrawingArea, trussStyle: RigDrawingSe
 
 /** The height that a rigger has to set, beside what hangs there. Each has a line of its own as long as there is room. */
 function drawTrimDimension(
-  { trim, left, right }: Level,
+  { trim, left, right, ground }: Level & { ground: number },
   told: string,
   name: string | undefined,
   { box, toX, toY }: DrawingArea,
   heights: FreePlaces,
   clear: FreePlaces,
 ): string {
-  const [ground, y] = [toY(0), toY(trim)];
+  const y = toY(trim);
   const steps = [5, 8, 11];
   const leftOf = (far: number) => (left === undefined ? [] : [Math.max(box.x + 3, toX(left) - far)]);
   const rightOf = (far: number) => (right === undefined ? [] : [Math.min(box.x + box.width - 3, toX(right) + far)]);
