@@ -251,6 +251,9 @@ it('draws a boom from where its steel begins, and says where that is when it han
   expect(said()).toEqual([true, true]);
   expect(said(box('deck', 'stage', 8, 1, 0))).toEqual([true, true]);
   expect(said(box('tower', 'platform', 2, 1.9, 0))).toEqual([false, false]);
+  const deep = { ...box('deck', 'stage', 8, 1, -3), mvrTag: 'SceneObject' };
+  show.sceneObjects = normaliseSceneObjects([{ ...steel, matrix: turnedMatrix({ x: 0, y: 0, z: 0 }, 0) }, deep]);
+  expect(sheetOf(show, 'whole-rig-elevation').svg).toContain('TRIM 2.00 m above stage');
 });
 
 it('leads from a boom to its name on the plan, where trusses leave no room beside it', () => {

@@ -154,7 +154,10 @@ export function endsOfBoom(
     points.some(
       (point) => Math.abs((heightOfTopAt(object, point) ?? Number.POSITIVE_INFINITY) - low) < tolerance.aside,
     );
-  const hangs = low > tolerance.aside && !sceneObjects.some(carries);
+  // A plan may have its zero over its stage.
+  const decks = sceneObjects.filter(({ kind }) => kind === 'stage').map((deck) => sceneObjectWorldBounds(deck).maxY);
+  const ground = decks.length > 0 ? Math.min(0, Math.max(...decks)) : 0;
+  const hangs = low > ground + tolerance.aside && !sceneObjects.some(carries);
   return { low, high: Math.max(...boxes.map(({ maxY }) => maxY)), hangs };
 }
 
