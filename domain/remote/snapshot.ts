@@ -3,7 +3,7 @@ import type { AttributeFamily, AttributeGroup } from '../records/fixture-types';
 import type { ChannelSource } from '../records/light';
 import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from '../records/patch';
 import type { Playback, PlaybackPage } from '../records/playback';
-import type { ClearedLight } from './phone-light';
+import type { TouchedLight } from './phone-light';
 
 // All that a phone knows of the desk: one record, in which texts are ready to be shown, levels are percentages, and lists
 // stand in the order in which the phone shows them.
@@ -209,7 +209,8 @@ export interface MavrinStateSnapshot {
   losesPosition: boolean;
   /** The id of the phone that has chosen them; null when it was the desk. */
   choosingPhone: string | null;
-  clearedLight: ClearedLight;
+  clearedLight: TouchedLight;
+  changedLight: TouchedLight;
   /** Which of the chosen lamps stay brighter than their hand wants, and what holds them. */
   heldLevels?: string;
   /** The values of `availableAttributes` by their keys. */

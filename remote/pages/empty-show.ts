@@ -28,6 +28,7 @@ export const emptyShow: MavrinStateSnapshot = {
   highlightedFixtureId: null,
   choosingPhone: null,
   clearedLight: {},
+  changedLight: {},
   programmerAverage: {},
   universes: [],
 };

@@ -217,6 +217,18 @@ test.each([
   expect(chosenElsewhere(seen, new LampsInHand())).toBe(said);
 });
 
+test.each([
+  [[1, 2], 'mine', 'other', 'Lamp 1 changed by Ladder'],
+  [[1, 2], 'other', 'other', 'Lamp 1 changed, 1, 2 chosen'],
+  [[1], 'other', null, 'Lamp 1 changed at the desk'],
+  [[2], 'mine', 'other', undefined],
+])('with %o chosen by %s and lamps changed by %s a phone says %s', (chosen, choosingPhone, by, said) => {
+  const changedLight = { f1: { phone: 'mine', by }, f2: { phone: 'other', by: null } };
+  const fixtures = [1, 2].map((number) => fixture(number, { selected: chosen.includes(number) }));
+  const seen = { ...view({ fixtures, changedLight, choosingPhone }, { page: 'programmer' }), others: [ladder] };
+  expect(chosenElsewhere(seen, new LampsInHand())).toBe(said);
+});
+
 test('says whom Locate takes', () => {
   const said = (...numbers: number[]) =>
     textOf(locateKey(view({ fixtures: numbers.map((number) => fixture(number, { selected: true })) })));

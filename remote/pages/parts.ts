@@ -64,17 +64,21 @@ export function heldWithoutSelection({ show }: Pick<View, 'show'>): Child[] {
   ];
 }
 
-/** Lamps that this phone has lit and somebody else has cleared. On a ladder that would look like a broken lamp. */
-function clearedElsewhere({ show, others }: Pick<View, 'show' | 'others'>): { what: string; by: string } | undefined {
-  const lightOf = ({ id }: RemoteFixture) => ownValue(show.clearedLight, id);
+/** Lamps that this phone has lit and somebody else has touched. On a ladder that would look like a broken lamp. */
+function touchedElsewhere(
+  { show, others }: Pick<View, 'show' | 'others'>,
+  touched: 'cleared' | 'changed',
+): { lamps: RemoteFixture[]; what: string; by: string } | undefined {
+  const lightOf = ({ id }: RemoteFixture) => ownValue(show[`${touched}Light`], id);
   const lamps = show.fixtures.filter((fixture) => {
     const light = lightOf(fixture);
-    return light && fixture.value === 0 && !others.some(({ id }) => id === light.phone);
+    const matters = touched === 'cleared' ? fixture.value === 0 : fixture.selected;
+    return light && matters && !others.some(({ id }) => id === light.phone);
   });
   const [first] = lamps;
   if (!first) return undefined;
   const what = lamps.length > 3 ? `${lamps.length} lamps` : `Lamp${lamps.length > 1 ? 's' : ''} ${nameChosen(lamps)}`;
-  return { what: `${what} cleared`, by: byWhom(others.find(({ id }) => id === lightOf(first)?.by)) };
+  return { lamps, what: `${what} ${touched}`, by: byWhom(others.find(({ id }) => id === lightOf(first)?.by)) };
 }
 
 const byWhom = (phone?: { name: string }) => (phone ? `by ${phone.name}` : 'at the desk');
@@ -89,10 +93,11 @@ export function chosenElsewhere(
   const isShown = choices.page === 'fixtures' || choices.page === 'programmer';
   const fixtures = isShown ? changedFixtures({ show }) : [];
   const areTaken = hand.areTaken(fixtures.length > 0, isOwnChoice || !isShown);
-  const cleared = clearedElsewhere({ show, others });
+  const touched = touchedElsewhere({ show, others }, 'cleared') ?? touchedElsewhere({ show, others }, 'changed');
+  const areOthersChosen = !isOwnChoice && fixtures.some((fixture) => !touched?.lamps.includes(fixture));
   // There is no room for more.
-  if (cleared && !isOwnChoice && fixtures.length > 0) return `${cleared.what}, ${nameChosen(fixtures)} chosen`;
-  if (cleared) return `${cleared.what} ${cleared.by}`;
+  if (touched && areOthersChosen) return `${touched.what}, ${nameChosen(fixtures)} chosen`;
+  if (touched) return `${touched.what} ${touched.by}`;
   if (isOwnChoice || (fixtures.length === 0 && !areTaken)) return undefined;
   const what = areTaken ? 'Selection cleared' : `${nameChosen(fixtures)} chosen`;
   return `${what} ${byWhom(chooser)}`;

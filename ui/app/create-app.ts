@@ -85,7 +85,7 @@ export function createApp(surroundings: Surroundings): App {
       arriving: [],
       highlightedFixtureId: null,
       choice: { phone: '', fixtureIds: [] },
-      phoneLight: { litBy: {}, cleared: {} },
+      phoneLight: { litBy: {}, cleared: {}, changed: {} },
       heldFixtures: null,
       activeBank: 'dimmer',
       recalledPaletteId: null,

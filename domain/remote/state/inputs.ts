@@ -3,7 +3,7 @@ import type { EngineResult } from '../../records/light';
 import type { RuntimeLevels } from '../../records/playback';
 import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
-import type { ClearedLight } from '../phone-light';
+import type { TouchedLight } from '../phone-light';
 
 /** What the window knows beside the show. */
 export interface DeskState {
@@ -13,7 +13,8 @@ export interface DeskState {
   activePageId: string;
   highlightedFixtureId: string | null;
   choosingPhone: string | null;
-  clearedLight: ClearedLight;
+  clearedLight: TouchedLight;
+  changedLight: TouchedLight;
   heldLevels?: string;
   /** Milliseconds since 1970, by which everything moves. */
   now: number;

@@ -48,6 +48,7 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     highlightedFixtureId: desk.highlightedFixtureId,
     choosingPhone: desk.choosingPhone,
     clearedLight: desk.clearedLight,
+    changedLight: desk.changedLight,
     heldLevels: desk.heldLevels,
     programmerAverage: Object.fromEntries(availableAttributes.map(({ key, value }) => [key, value])),
     universes: remoteUniverses(inputs),

@@ -42,6 +42,7 @@ function look(inputs: Look) {
     ...{ interfaceLocked: false, outputStatus: '', activePageId: '', highlightedFixtureId: null, now },
     choosingPhone: null,
     clearedLight: {},
+    changedLight: {},
     unsentUniverses: [],
   };
   return {

@@ -11,7 +11,7 @@ import { keepHighlightSelected } from '../programmer/highlight';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { choosingPhone, followChoices } from './chooser';
 import { handleMavrinCommand } from './commands';
-import { forgetLight } from './phone-light';
+import { followChangedLight, forgetLight } from './phone-light';
 
 let app: TestApp;
 /** Two handles: the first holds the cue list, the second nothing. */
@@ -369,6 +369,41 @@ it('says whose light Clear has taken, to the desk and to those phones, until the
     '1 of Anna by Ben',
     '2 of Anna by Ben',
   ]);
+});
+
+it('tells a phone who else has changed its lamps, until it sets something or some seconds have gone', () => {
+  for (const follow of [followChangedLight, forgetLight]) onTestFinished(follow(app));
+  const ask = (phone: string, type: string, fields = {}) => handleMavrinCommand(app, { type, ...fields }, phone);
+  const dim = (phone: string, value: number) => ask(phone, 'attribute.set', { attribute: 'dimmer', value });
+  const told = () =>
+    Object.entries(app.programmer.getState().phoneLight.changed).map(([id, { phone, by }]) => `${id} ${phone} ${by}`);
+  select(app, '1');
+  ask('Anna', 'fixture.locate');
+  dim('Anna', 0.5);
+  expect(told()).toEqual([]);
+  dim('Ben', 0);
+  expect(told()).toEqual(['1 Anna Ben']);
+  dim('Anna', 1);
+  expect(told()).toEqual(['1 Ben Anna']);
+  app.clock.advance(6000);
+  dim('Ben', 0);
+  app.clock.advance(6000);
+  expect(told()).toEqual(['1 Anna Ben']);
+  app.clock.advance(4000);
+  expect(told()).toEqual([]);
+  dim('Anna', 1);
+  app.clock.advance(10_000);
+  app.history.setState({ runningMacros: 1 });
+  setProgrammerValue(app, '1', 'pan', 10);
+  app.history.setState({ runningMacros: 0 });
+  expect(told()).toEqual([]);
+  setProgrammerValue(app, '1', 'pan', 20);
+  expect(told()).toEqual(['1 Anna null']);
+  select(app, '2');
+  dim('Anna', 1);
+  expect(told()).toEqual([]);
+  ask('Ben', 'attribute.clear', { attribute: 'dimmer' });
+  expect(told()).toEqual(['2 Anna Ben']);
 });
 
 describe('playing', () => {

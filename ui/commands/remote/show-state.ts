@@ -65,6 +65,7 @@ export function showStateToPhones(app: App): () => void {
     watch(app.programmer, ({ programmer }) => programmer, want),
     watch(app.programmer, ({ highlightedFixtureId }) => highlightedFixtureId, want),
     watch(app.programmer, ({ phoneLight }) => phoneLight.cleared, want),
+    watch(app.programmer, ({ phoneLight }) => phoneLight.changed, want),
     watch(app.playback, ({ levels }) => levels, want),
     watch(app.playback, ({ activePageId }) => activePageId, want),
     watch(app.output, ({ displayed }) => displayed, want),
@@ -91,6 +92,7 @@ function readInputs(app: App) {
     unsentUniverses: unsentUniverses(show),
     choosingPhone: choosingPhone(app),
     clearedLight: phoneLight.cleared,
+    changedLight: phoneLight.changed,
     heldLevels: describeHeldLevels(app, attributeFixtures(app), latestOutput(app)),
   };
   const { engine: output, beneathHighlight } = displayed;

@@ -6,7 +6,7 @@ import { watch } from '../../app/store';
 import { whilePrimary } from '../../app/window-context';
 import { followChoices } from './chooser';
 import { handleMavrinCommand } from './commands';
-import { forgetLight } from './phone-light';
+import { followChangedLight, forgetLight } from './phone-light';
 import { configureRemote, remoteServer, remoteSettings, renewOldPairing, takeStatus } from './server';
 import { showStateToPhones } from './show-state';
 
@@ -30,6 +30,7 @@ export function startRemote(app: App): (() => void) | undefined {
       ),
       followPhones(app),
       followChoices(app),
+      followChangedLight(app),
       forgetLight(app),
     ];
     void configureRemote(app);
