@@ -9,7 +9,8 @@ import type { Personality } from '../records/fixture-types';
 import type { Fixture, PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
 import { defaultLocationLength, isPatchLocationLayoutType } from '../stage/locations';
-import { ensureTrussSceneObject, resolveTrussChord } from '../stage/trusses';
+import { ensureTrussSceneObject } from '../stage/own-trusses';
+import { resolveTrussChord } from '../stage/trusses';
 import { ChannelMap, highestOf, universeSize } from './addresses';
 import { fixtureTypeColour, isSameFixtureType, shortModelName } from './fixture-types';
 

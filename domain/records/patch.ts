@@ -86,6 +86,8 @@ export interface PatchLocation {
   visualiserX?: number;
   visualiserY?: number;
   visualiserRotation?: number;
+  /** Degrees on the plan, where the desk has put it onto a stage that lies elsewhere than its own. */
+  stageTurn?: number;
   /** The fixtures along it as they hung when one of them left: an empty id is a gap. */
   slots?: string[];
 }

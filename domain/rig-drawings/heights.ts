@@ -3,6 +3,7 @@ import { groupBy } from '../core/maps';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds, type WorldBox } from '../stage/bounds';
+import { floorsOf, isOfPlan, stagesOf } from '../stage/decks';
 
 // How high things hang, as a rigger measures it.
 
@@ -12,14 +13,6 @@ export const metresText = (metres: number) => `${metres.toFixed(2)} m`;
 
 /** Metres. What differs by less is as high. */
 const levelEnough = 0.05;
-
-/** What came with an imported plan, and was not built here. */
-export const isOfPlan = ({ mvrTag }: SceneObject) => mvrTag !== undefined;
-
-/** What positions themselves are measured from. */
-export const stagesOf = ({ sceneObjects }: Scene) => sceneObjects.filter(({ kind }) => kind === 'stage');
-
-export const floorsOf = ({ sceneObjects }: Scene) => sceneObjects.filter(({ kind }) => kind === 'floor');
 
 const areaOf = ({ minX, maxX, minZ, maxZ }: WorldBox) => (maxX - minX) * (maxZ - minZ);
 

@@ -5,6 +5,7 @@ import type { RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
+import { stagesOf } from '../stage/decks';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { activePlacements } from '../stage/shown-layout';
 import { heightOverFloor, highestStand } from '../stage/stands';
@@ -21,7 +22,6 @@ import {
   type PositionGeometry,
   positionGeometry,
 } from './hanging-positions';
-import { stagesOf } from './heights';
 import { type LaidLevel, layLevel } from './laid-level';
 import { bodiesOfLamps } from './lamp-bodies';
 import { heightOfMost, type PlacedShow, placeFixtures } from './placed-fixtures';

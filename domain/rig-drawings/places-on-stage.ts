@@ -3,14 +3,13 @@ import { capitalise } from '../core/text';
 import type { PatchLocation } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
-import { sceneObjectWorldBounds } from '../stage/bounds';
-import { sceneObjectPlacement } from '../stage/location-objects';
+import { type Deck, decksOf, gap, stagesOf, wholeStage } from '../stage/decks';
 import { isAssumedTruss } from '../stage/planned-steel';
 import { endsOfBoom, isRigging, isThere, placesOfSteel, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { Truss } from './drop-pipes';
 import { isBoom, type PositionGeometry } from './hanging-positions';
-import { heightText, heightToMeasure, metresText, stagesOf } from './heights';
+import { heightText, heightToMeasure, metresText } from './heights';
 import type { HungLamps } from './hung-lamps';
 import { runsAcross } from './stage-sides';
 import { extentOf } from './svg';
@@ -162,19 +161,7 @@ function endsFromFront(
   }));
 }
 
-/** Only these have edges that run across the stage or down it. */
-const hasStraightEdges = (stage: SceneObject) =>
-  stage.properties?.shape !== 'circular' &&
-  Math.abs(Math.sin((sceneObjectPlacement(stage).rotation / 90) * Math.PI)) < 0.02;
-
-/** Decks stand so close, in metres. */
-const gap = 0.05;
-
-type Deck = ReturnType<typeof sceneObjectWorldBounds>;
-
 type Foot = Pick<Vector3, 'x' | 'z'>;
-
-const decksOf = (stages: readonly SceneObject[]): Deck[] => stages.filter(hasStraightEdges).map(sceneObjectWorldBounds);
 
 /**
  * How far it is from the edges of the stage to a boom or a floor lamp, which may also stand beside the stage or in front of
@@ -217,43 +204,4 @@ function wayToEdge(decks: readonly Deck[], spanOf: (deck: Deck) => [number, numb
     .sort(([a], [b]) => a - b)
     .reduce((reached, [start, end]) => (start <= reached + gap ? Math.max(reached, end) : reached), from);
   return edge - from;
-}
-
-/** How far towards the audience a stage reaches; nothing for one without straight edges. */
-export function frontOf(stages: readonly SceneObject[]): number | undefined {
-  const decks = decksOf(stages);
-  return decks.length === 0 ? undefined : wholeStage(decks).front;
-}
-
-/** The largest deck with all that touch it: a small stage among the audience has a middle of its own. */
-function wholeStage(decks: readonly Deck[]): { minX: number; maxX: number; front: number } {
-  const areaOf = ({ minX, maxX, minZ, maxZ }: Deck) => (maxX - minX) * (maxZ - minZ);
-  const touches = (one: Deck, other: Deck) =>
-    Math.max(one.minX, other.minX) <= Math.min(one.maxX, other.maxX) + gap &&
-    Math.max(one.minZ, other.minZ) <= Math.min(one.maxZ, other.maxZ) + gap;
-  const stage = new Set([...decks].sort((one, other) => areaOf(other) - areaOf(one)).slice(0, 1));
-  // A set also visits what joins it on the way.
-  for (const deck of stage) for (const other of decks) if (touches(deck, other)) stage.add(other);
-  const parts = [...stage];
-  const [minX, maxX] = extentOf(parts.flatMap((deck) => [deck.minX, deck.maxX]));
-  return { minX, maxX, front: frontEdgeOf(parts) };
-}
-
-/** Where more than half of the stage's width has ended, seen from the audience: an apron or a catwalk lies before it. */
-function frontEdgeOf(decks: readonly Deck[]): number {
-  const sides = decks.flatMap(({ minX, maxX }) => [minX, maxX]).sort((a, b) => a - b);
-  const strips = sides.slice(1).map((right, index) => {
-    const left = sides[index] ?? right;
-    const middle = (left + right) / 2;
-    const down = decks.filter(({ minX, maxX }) => minX <= middle && maxX >= middle);
-    return { width: right - left, front: Math.max(...down.map(({ maxZ }) => maxZ)) };
-  });
-  strips.sort((one, other) => other.front - one.front);
-  const most = 0.51 * strips.reduce((sum, { width }) => sum + width, 0);
-  let width = 0;
-  for (const strip of strips) {
-    width += strip.width;
-    if (width >= most) return strip.front;
-  }
-  return 0;
 }

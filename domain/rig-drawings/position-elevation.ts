@@ -8,6 +8,7 @@ import { sceneObjectPlacement, turnedBy } from '../stage/location-objects';
 import { fixtureRotation3D } from '../stage/placement';
 import { endsOfSteel, isSteel, isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
+import { turnObject } from '../stage/turned-object';
 import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
 import { freePlaces, nameWriter, type WriteName } from './free-places';
 import { drawFixtureElevation, fixtureElevationSize } from './front-views';
@@ -34,7 +35,6 @@ import {
 import { type Box, drawLine, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, type SymbolMark, symbolOutline } from './symbols';
 import { estimateTextWidth } from './text-fit';
-import { turnObject } from './turned-object';
 import { drawingSceneObjects, isOnPaper } from './visibility';
 
 /** One position from the front, its lamps at their heights. */

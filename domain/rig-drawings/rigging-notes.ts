@@ -4,11 +4,12 @@ import type { Fixture, PatchLocation } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
+import { stagesOf } from '../stage/decks';
 import { heightOverFloor } from '../stage/stands';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import type { HangingPlace } from './fixture-lists';
 import { isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
-import { heightText, heightToMeasure, isBelowGround, isOverHall, metresText, noteOnHeights, stagesOf } from './heights';
+import { heightText, heightToMeasure, isBelowGround, isOverHall, metresText, noteOnHeights } from './heights';
 import type { HungLamps } from './hung-lamps';
 import { placeOfFoot, placeOnStage } from './places-on-stage';
 

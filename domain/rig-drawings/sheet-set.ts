@@ -1,6 +1,6 @@
 import type { RigSheet, RigShow } from '../records/rig-drawings';
+import { directionOfSheets } from '../stage/audience';
 import { isThere } from '../stage/steel';
-import { directionOfSheets } from './audience';
 import { buildPositionSheet } from './position-plan';
 import { rigSheetFingerprint } from './staleness';
 import { alongStage } from './turned-stage';

@@ -7,10 +7,11 @@ import type { RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
+import { directionOfSheets } from '../stage/audience';
+import { floorsOf, stagesOf } from '../stage/decks';
 import { activePlacements } from '../stage/shown-layout';
 import { steelOfLocation } from '../stage/steel';
-import { directionOfSheets } from './audience';
-import { floorsOf, heightText, stagesOf } from './heights';
+import { heightText } from './heights';
 import { measuredFrom } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 

@@ -8,6 +8,7 @@ import { sceneObjectWorldBounds, type WorldBox } from '../stage/bounds';
 import { givenName } from '../stage/objects';
 import { type BoomEnds, endsOfSteel, isHoist, isRigging, isSteel, trussesOfSteel } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
+import { turnFromSquare, turnObject } from '../stage/turned-object';
 import { normaliseGelColour } from '../visualiser/visualiser-settings';
 import type { TextPlace, WriteName } from './free-places';
 import { isBoom, type PlacedFixture, type PositionGeometry, positionGeometry } from './hanging-positions';
@@ -25,7 +26,6 @@ import {
   type ToSheet,
 } from './svg';
 import { estimateTextWidth } from './text-fit';
-import { turnFromSquare, turnObject } from './turned-object';
 
 // What lamps hang on, and what stands around them.
 

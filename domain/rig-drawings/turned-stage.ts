@@ -2,13 +2,13 @@ import { ownValue } from '../core/maps';
 import { rotationMatrix, transformPoint } from '../core/matrix';
 import { isFiniteNumber } from '../core/numbers';
 import type { RigShow } from '../records/rig-drawings';
+import { turnOfSheets } from '../stage/audience';
 import { trimHeightOf } from '../stage/layouts';
 import { movedPlacement } from '../stage/location-objects';
 import { layoutPositionFrom3D, stagePositionFrom2D } from '../stage/placement';
 import { activePlacements, shownLayout } from '../stage/shown-layout';
-import { turnOfSheets } from './audience';
+import { turnObject } from '../stage/turned-object';
 import { placeFixtures } from './placed-fixtures';
-import { turnObject } from './turned-object';
 
 // An office may turn a whole theatre as it lies on its site. On paper it lies as the crew sees it, along its stage.
 

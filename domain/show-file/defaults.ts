@@ -10,7 +10,7 @@ import type { Show } from '../records/show';
 import { normaliseRigDrawings } from '../rig-drawings/drawings';
 import { createUserSettings } from '../show/settings';
 import { createPatchLocation } from '../stage/locations';
-import { ensureTrussSceneObject } from '../stage/trusses';
+import { ensureTrussSceneObject } from '../stage/own-trusses';
 import { addDemoContent, createDemoSheet } from './demo-content';
 
 export const defaultShowName = 'Kestrane Show';

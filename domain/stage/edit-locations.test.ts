@@ -1,8 +1,15 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
-import { identityMatrix, turnedMatrix } from '../core/matrix';
+import {
+  identityMatrix,
+  invertMatrix,
+  isSameMatrix,
+  multiplyMatrices,
+  transformPoint,
+  turnedMatrix,
+} from '../core/matrix';
 import { testFixture, testShow } from '../patch/test-records';
-import type { SceneObject, Vector3 } from '../records/scene';
+import type { Dimensions, MvrScene, SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import {
@@ -12,7 +19,7 @@ import {
   updatePatchLocation,
 } from './edit-locations';
 import { createPatchLocation } from './locations';
-import { stageXFromPercent, stageZFromPercent } from './placement';
+import { fixturePosition3D, normaliseDegrees, stageXFromPercent, stageZFromPercent } from './placement';
 
 const carryOut = (show: Show, edit: ShowEdit) => produce(show, (draft) => void edit.apply?.(draft));
 
@@ -61,6 +68,45 @@ it('adds a truss after the others, and new fixtures go to the first one', () => 
   expect(again.defaultPatchLocationId).toBe(location?.id);
   expect(again.patchLocations.slice(3).map(({ visualiserY }) => visualiserY)).toEqual([34, 66]);
 });
+
+it.each([0, 12, 90, 168])(
+  'puts locations onto the stage of a plan that lies elsewhere, turned by %i degrees',
+  (turn) => {
+    const onStage = turnedMatrix({ x: -20, y: 0.5, z: -30 }, -turn);
+    const thing = (id: string, kind: SceneObject['kind'], { x, y, z }: Vector3, dimensions: Dimensions) => {
+      const matrix = multiplyMatrices(onStage, turnedMatrix({ x, y, z }, 0));
+      return { ...ownTruss, ...{ id, name: id, kind, source: 'proxy' as const, matrix, dimensions } };
+    };
+    const sceneObjects = [
+      thing('Deck', 'stage', { x: 0, y: 0, z: 0 }, { width: 16, height: 1, depth: 10 }),
+      thing('Seats', 'audience', { x: 0, y: 0, z: 12 }, { width: 16, height: 1, depth: 8 }),
+    ];
+    const mvrScene = { importedAt: '2026-01-01' } as MvrScene;
+    const before = testShow({ visualiserLayouts: layouts, sceneObjects, mvrScene });
+    const edit = addPatchLocation(before);
+    const { id } = edit.location;
+    const fixtures = [1, 2, 3].map((number) => testFixture(`f${number}`, { fixtureNumber: number, locationId: id }));
+    const hung = { ...carryOut(before, edit), fixtures };
+    const toStage = invertMatrix(onStage) ?? [];
+    const truss = multiplyMatrices(toStage, hung.sceneObjects[2]?.matrix ?? []);
+    expect(isSameMatrix(truss, [...identityMatrix().slice(0, 12), 0, 5, 0, 1])).toBe(true);
+    const withoutPlan = carryOut({ ...before, mvrScene: undefined }, edit);
+    expect(withoutPlan.sceneObjects[2]?.matrix.slice(12)).toEqual([0, 4, 0, 1]);
+
+    const lampsOf = (show: Show) => {
+      const placed = carryOut(show, autoPositionLocations(show, [id])).visualiserLayouts[0]?.fixtures ?? {};
+      return Object.values(placed).map((placement) => {
+        const { x, y, z } = transformPoint(toStage, fixturePosition3D(placement));
+        const facing = normaliseDegrees(Math.round(placement.rotation - turn));
+        return { x: Math.round(x) + 0, y, z: Math.round(z) + 0, facing };
+      });
+    };
+    expect(lampsOf(hung)).toMatchObject([-5, 0, 5].map((x) => ({ x, z: 0, facing: 0 })));
+    const floor = lampsOf(carryOut(hung, updatePatchLocation(hung, id, { layoutType: 'upstage-floor' })));
+    expect(floor.map(({ y }) => y)).toEqual([1, 1, 1]);
+    expect(floor.every(({ x, z }) => Math.abs(x) < 5 && Math.abs(z) < 2)).toBe(true);
+  },
+);
 
 describe('a location and the truss that it hangs on', () => {
   const objects = (show: Show) =>

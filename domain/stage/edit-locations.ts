@@ -7,11 +7,11 @@ import type { VisualiserLayoutPosition } from '../records/visualiser';
 import type { ShowEdit } from '../show/show-edit';
 import { placeLocationFromSceneObject } from './location-objects';
 import { createPatchLocation, isPatchLocationLayoutType } from './locations';
+import { ensureTrussSceneObject } from './own-trusses';
 import { hangsByPlan, lengthToTake, piecesFromPlan } from './planned-steel';
 import { autoPositionFixturesOnLocations } from './positioning';
 import { lampsOnObject } from './steel';
 import {
-  ensureTrussSceneObject,
   isTrussLayoutType,
   removeLocationTruss,
   renameLocation,

@@ -125,8 +125,10 @@ export function patchLocationGeometryAroundFixtures(
 const isBeyondPlan = (x: number, y: number) => Math.min(x, y) < 0 || Math.max(x, y) > 100;
 
 /** The plan of an office may have its stage anywhere. */
-const isPlannedBeyond = ({ layoutType, plannedLayoutType, visualiserX = 50, visualiserY = 50 }: PatchLocation) =>
-  plannedLayoutType === layoutType && isBeyondPlan(visualiserX, visualiserY);
+const isPlannedBeyond = (location: PatchLocation) => {
+  const { layoutType, plannedLayoutType, stageTurn, visualiserX = 50, visualiserY = 50 } = location;
+  return (plannedLayoutType === layoutType || stageTurn !== undefined) && isBeyondPlan(visualiserX, visualiserY);
+};
 
 type Shape = Omit<LocationGeometry, 'location' | 'rotation' | 'elevation' | 'pathTransform'>;
 

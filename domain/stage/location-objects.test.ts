@@ -6,7 +6,7 @@ import type { PatchLocation } from '../records/patch';
 import type { VisualiserLayout } from '../records/visualiser';
 import { positionAlongSceneObject, sceneObjectPlacement, syncLocationsWithSceneObjects } from './location-objects';
 import { normaliseSceneObjects } from './objects';
-import { ensureTrussSceneObject } from './trusses';
+import { ensureTrussSceneObject } from './own-trusses';
 
 const truss: PatchLocation = { id: 'truss', name: 'Truss 1', layoutType: 'straight-truss', lengthMeters: 12, order: 1 };
 

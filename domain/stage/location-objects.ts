@@ -116,8 +116,9 @@ export function positionAlongSceneObject(
   const frame = linkedFrame(object);
   const point = transformPoint(frame.matrix, { x: along * length, y: underside, z: depth });
   const { rotation: turn } = sceneObjectPlacement(frame);
+  const toStage = normaliseDegrees(turn - (location.stageTurn ?? 0));
   // Only trusses of a plan have their fronts to the audience for sure.
-  const isFromFront = object.locationId === location.id || Math.abs(turn) <= 90;
+  const isFromFront = object.locationId === location.id || Math.abs(toStage) <= 90;
   const rotation = isFromFront ? turn : normaliseDegrees(turn + 180);
   return {
     ...layoutPositionFrom3D(point),

@@ -63,6 +63,7 @@ export function normalisePatchLocations(value: unknown): PatchLocation[] {
       visualiserRotation: isFiniteNumber(stored.visualiserRotation)
         ? clampDegrees(stored.visualiserRotation)
         : undefined,
+      stageTurn: finiteOr(stored.stageTurn, undefined),
       slots: Array.isArray(stored.slots) ? stored.slots.map(String) : undefined,
     };
   });

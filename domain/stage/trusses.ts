@@ -1,12 +1,10 @@
-import { createId } from '../core/ids';
-import { turnedMatrix } from '../core/matrix';
 import { positive } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import type { PatchLayoutType, PatchLocation, TrussChord } from '../records/patch';
 import type { Dimensions, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
-import { stageDepth, stagePositionFrom2D } from './placement';
+import { stageDepth } from './placement';
 
 const trussLayoutTypes: ReadonlySet<string> = new Set<PatchLayoutType>([
   'straight-truss',
@@ -59,38 +57,6 @@ export function hangingDepthOffset(chord: string | undefined): number {
 /** The same offset in percent of the plan's depth. */
 export function hangingOffsetPercent(chord: string | undefined): number {
   return (hangingDepthOffset(chord) / stageDepth) * 100;
-}
-
-/**
- * The scene object that a truss location hangs on, made and linked when there is none, and as long as the location.
- * Other locations have none. Changes the show.
- */
-export function ensureTrussSceneObject(
-  show: Show,
-  location: PatchLocation,
-  makeId: (prefix: string) => string = createId,
-): SceneObject | undefined {
-  if (!isTrussLayoutType(location.layoutType)) return undefined;
-  let object = linkedSceneObject(show, location);
-  if (!object) {
-    location.visualiserY ??= freeTrussRow(show.patchLocations.filter(({ id }) => id !== location.id));
-    show.sceneObjects.push(createTruss(location, makeId('scene-object')));
-    object = show.sceneObjects[show.sceneObjects.length - 1] as SceneObject;
-    const { visualiserX = 50, visualiserRotation = 0 } = location;
-    Object.assign(location, { sceneObjectId: object.id, visualiserX, visualiserRotation });
-  }
-  if (object.kind === 'truss') fitTrussToLocation(object, location);
-  syncLayoutShowObjects(show);
-  return object;
-}
-
-/** Places from the middle of the stage outwards, in percent of its depth. */
-const trussRows = [50, 34, 66, 18, 82];
-
-/** Trusses that stand in each other hide each other's lamps, in the plan as on the stage. */
-function freeTrussRow(others: readonly PatchLocation[]): number {
-  const isFree = (row: number) => others.every(({ visualiserY = 50 }) => Math.abs(visualiserY - row) >= 8);
-  return trussRows.find(isFree) ?? 50;
 }
 
 /** Whether the object was made for a location, or for this one. */
@@ -165,42 +131,22 @@ export function hiddenTrussLocationIds(show: Pick<Show, 'patchLocations' | 'scen
   return new Set(locations.map((location) => location.id));
 }
 
-function linkedSceneObject(show: Pick<Show, 'sceneObjects'>, location: PatchLocation): SceneObject | undefined {
+export function linkedSceneObject(show: Pick<Show, 'sceneObjects'>, location: PatchLocation): SceneObject | undefined {
   if (!location.sceneObjectId) return undefined;
   return show.sceneObjects.find((object) => object.id === location.sceneObjectId);
-}
-
-function createTruss(location: PatchLocation, id: string): SceneObject {
-  const { visualiserX, visualiserY, visualiserRotation = 0 } = location;
-  const centre = stagePositionFrom2D({ x: visualiserX, y: visualiserY }, defaultTrimHeight(location.layoutType));
-  return {
-    id,
-    name: location.name,
-    kind: 'truss',
-    source: 'proxy',
-    matrix: turnedMatrix(centre, -visualiserRotation),
-    dimensions: trussDimensions(location),
-    visible: true,
-    locked: false,
-    drawingVisible: true,
-    colour: '#64717a',
-    transparency: 0,
-    wireframe: false,
-    properties: { structureType: 'box', [locationLinkKey]: location.id },
-  };
 }
 
 /** A plan's model of steel is as long as it was drawn. */
 export const isDrawnInPlan = ({ source, assetBounds }: SceneObject) => source === 'mvr' && assetBounds !== undefined;
 
-function fitTrussToLocation(truss: SceneObject, location: PatchLocation): void {
+export function fitTrussToLocation(truss: SceneObject, location: PatchLocation): void {
   if (isDrawnInPlan(truss)) return;
   const old = truss.dimensions;
   const next = trussDimensions(location, old);
   if (old?.width !== next.width || old.height !== next.height || old.depth !== next.depth) truss.dimensions = next;
 }
 
-function trussDimensions(location: PatchLocation, current?: Dimensions): Dimensions {
+export function trussDimensions(location: PatchLocation, current?: Dimensions): Dimensions {
   return {
     width: positive(location.lengthMeters) ?? defaultTrussLength,
     height: positive(current?.height) ?? trussThickness,

@@ -4,8 +4,9 @@ import type { PowerSource } from '../records/power';
 import type { Show } from '../records/show';
 import { createNewShow } from '../show-file/new-show';
 import { normaliseSceneObjects } from '../stage/objects';
+import { ensureTrussSceneObject } from '../stage/own-trusses';
 import { layoutPositionFrom3D } from '../stage/placement';
-import { ensureTrussSceneObject, hangingDepthOffset } from '../stage/trusses';
+import { hangingDepthOffset } from '../stage/trusses';
 
 // For tests and measurements: a rig of forty lamps, as a small tour hangs it, and one of any size.
 

@@ -5,7 +5,7 @@ import type { Fixture, PatchLocation } from '../../../domain/records/patch';
 import { generateRigSheets } from '../../../domain/rig-drawings/sheet-set';
 import { byId } from '../../../domain/show/show-index';
 import { createPatchLocation } from '../../../domain/stage/locations';
-import { ensureTrussSceneObject } from '../../../domain/stage/trusses';
+import { ensureTrussSceneObject } from '../../../domain/stage/own-trusses';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';

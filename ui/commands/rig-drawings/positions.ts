@@ -6,9 +6,9 @@ import type { PatchLocation } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { removePositionSheets } from '../../../domain/rig-drawings/drawings';
 import { defaultLocationLength, locationLengths } from '../../../domain/stage/locations';
+import { ensureTrussSceneObject } from '../../../domain/stage/own-trusses';
 import { hangsByPlan, lengthToTake } from '../../../domain/stage/planned-steel';
 import {
-  ensureTrussSceneObject,
   isTrussLayoutType,
   removeLocationTruss,
   renameLocation,

@@ -7,8 +7,8 @@ import { applyMvrRig, goneObjects, type ImportedRig } from '../../../domain/mvr/
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { withTypeUuid } from '../../../domain/mvr/type-match';
 import type { Show } from '../../../domain/records/show';
-import { describeAssumedAudience } from '../../../domain/rig-drawings/audience';
 import { untouchedDemoFixture } from '../../../domain/show-file/demo-content';
+import { describeAssumedAudience } from '../../../domain/stage/audience';
 import { isThere } from '../../../domain/stage/steel';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';

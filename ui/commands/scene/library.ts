@@ -1,12 +1,12 @@
 import { bytesToDataUrl } from '../../../domain/core/bytes';
 import { createId } from '../../../domain/core/ids';
-import { identityMatrix } from '../../../domain/core/matrix';
 import { messageOf } from '../../../domain/core/text';
 import type { SceneObject } from '../../../domain/records/scene';
 import { readAssetBounds } from '../../../domain/stage/bounds';
 import { addDefaultClasses, defaultClassForKind } from '../../../domain/stage/classes';
 import { modelSourceFile } from '../../../domain/stage/model-asset';
 import { type CatalogueModel, type LibraryEntry, libraryColour } from '../../../domain/stage/object-library';
+import { middleOfFloor } from '../../../domain/stage/stage-of-plan';
 import type { App } from '../../app/app';
 import { readGdtf } from '../../app/files/gdtf-reader';
 import { readModel } from '../../app/files/model-files';
@@ -32,11 +32,10 @@ async function importing(app: App, failure: string, run: () => Promise<void>): P
   }
 }
 
-const newObject = (): Pick<
-  SceneObject,
-  'matrix' | 'visible' | 'drawingVisible' | 'locked' | 'transparency' | 'wireframe'
-> => ({
-  ...{ matrix: identityMatrix(), visible: true, drawingVisible: true },
+const newObject = (
+  app: App,
+): Pick<SceneObject, 'matrix' | 'visible' | 'drawingVisible' | 'locked' | 'transparency' | 'wireframe'> => ({
+  ...{ matrix: middleOfFloor(app.show.getState().show), visible: true, drawingVisible: true },
   ...{ locked: false, transparency: 0, wireframe: false },
 });
 
@@ -67,7 +66,7 @@ export const addLibraryObject = (app: App, entry: LibraryEntry): Promise<boolean
       ? await loadCatalogueSceneModel(id, model)
       : { source: 'proxy', colour: libraryColour(entry), properties: properties && { ...properties } };
     const own = { id, name, kind, dimensions: { ...dimensions } };
-    addObject(app, { source: 'proxy', ...newObject(), ...shape, ...own }, `Add ${name}`, model?.category);
+    addObject(app, { source: 'proxy', ...newObject(app), ...shape, ...own }, `Add ${name}`, model?.category);
     app.status.say(`Added ${name}${model ? ' as an embedded GLB model' : ''}`);
   });
 
@@ -146,7 +145,7 @@ async function gdtfSceneObject(app: App, file: File): Promise<SceneObject> {
   const { width, height, depth, assetDataUrl, assetFormat } = model;
   const fixture = [manufacturer, name].filter(Boolean).join(' ') || file.name.replace(/\.gdtf$/i, '');
   return {
-    ...newObject(),
+    ...newObject(app),
     ...{ id: createId('scene-object'), name: `${fixture} ${model.name}`.trim(), kind: 'custom' },
     ...{ source: assetFormat, assetFormat, assetDataUrl },
     sourceFile: `Kestrane-${createId('gdtf-model')}.${assetFormat}`,

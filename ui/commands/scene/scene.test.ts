@@ -357,6 +357,12 @@ it('puts things from the shelf onto the current layer, in the class of their kin
     { name: 'Box truss', layerId: 'rig', classId: 'kestrane-class-truss', dimensions: { width: 4 } },
   ]);
   expect(showOf(app).mvrScene?.classes).toHaveLength(4);
+  editShow(app, (show) => {
+    Object.assign(show.mvrScene ?? {}, { importedAt: '2026-01-01' });
+    show.sceneObjects.push(...normaliseSceneObjects([{ id: 'deck', kind: 'stage', matrix: place(30, 0, 20) }]));
+  });
+  await addLibraryObject(app, entry('Box truss'));
+  expect(showOf(app).sceneObjects.at(-1)?.matrix.slice(12)).toMatchObject([30, expect.any(Number), 20, 1]);
   expect(await importSceneModel(app, new File([''], 'set.3ds'))).toBe(false);
   expect(saidBy(app)).toBe('Could not import scene model: Choose a GDTF or GLB file.');
 });

@@ -4,10 +4,9 @@ import { rotationMatrix, transformPoint } from '../core/matrix';
 import { meanOf } from '../core/numbers';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
-import { sceneObjectCorners, sceneObjectWorldBounds, sidesFromAbove } from '../stage/bounds';
-import { isRigging, isSteel, trussesOfSteel } from '../stage/steel';
-import { floorsOf, isOfPlan, stagesOf } from './heights';
-import { frontOf } from './places-on-stage';
+import { sceneObjectCorners, sceneObjectWorldBounds, sidesFromAbove } from './bounds';
+import { floorsOf, frontOf, isOfPlan, stagesOf } from './decks';
+import { isRigging, isSteel, trussesOfSteel } from './steel';
 import { rotationOf, turnFromSquare, turnObject } from './turned-object';
 
 // Where the audience sits, and by how much sheets turn a plan so that it sits before the stage.

@@ -1,7 +1,7 @@
 import { memoised } from '../core/identity';
 import { multiplyMatrices, transformPoint } from '../core/matrix';
 import type { SceneObject } from '../records/scene';
-import { sceneObjectPlacement } from '../stage/location-objects';
+import { sceneObjectPlacement } from './location-objects';
 
 /** Degrees. Whoever drags one thing of thousands changes only that. */
 export const rotationOf = memoised((object: Pick<SceneObject, 'matrix'>) => sceneObjectPlacement(object).rotation);
