@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { makeList, makeStep } from '../../../../domain/cues/test-lists';
 import { testPersonality } from '../../../../domain/patch/test-records';
 import type { Show } from '../../../../domain/records/show';
 import { createPlaybackHandle } from '../../../../domain/show-file/defaults';
@@ -43,6 +44,17 @@ describe('a press on a palette', () => {
     expect(app.programmer.getState().live.values['1']?.red).toMatchObject({ value: 100, source: 'manual' });
     undoProgrammer(app);
     expect(app.programmer.getState().live.values['1']?.red?.paletteId).toBe('Red');
+  });
+
+  it('says which lamps stay brighter than a level', () => {
+    const app = desk((show) => {
+      show.palettes = [testPalette('Dark', { dimmer: 0 }, { type: 'intensity' })];
+      const { cue } = makeStep(1, {}, { values: { 1: { dimmer: { value: 30 } } } });
+      show.cueLists = [makeList([{ cue }], { active: true })];
+    });
+    select(app, '1', '2');
+    press(app, 'Dark');
+    expect(saidBy(app)).toBe('Recalled Dark. 1.Spot 1 stays at 30%: Cue List 1');
   });
 
   it('says how many follow where some lack the attribute', () => {

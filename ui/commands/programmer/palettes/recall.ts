@@ -22,6 +22,7 @@ import { latestOutput } from '../../../app/output/latest-output';
 import { cancelPixelMapFade, cancelProgrammerFade, rememberValues } from '../../../app/programmer-changes';
 import { updateShow } from '../../../app/show-changes';
 import { recordMacroAction } from '../../actions/recording';
+import { describeHeldLevels } from '../held-levels';
 import { startEffect } from '../include';
 import { fadeProgrammer } from './fade';
 import { fadeInPixelMap } from './pixel-map';
@@ -64,9 +65,9 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
   const some = following.length > 0 && following.length < fixtures.length;
   const on = some ? ` on ${following.length} of ${fixtures.length} fixtures` : '';
   const moved = palette.type === 'position' ? following : [];
-  app.status.say(
-    `Recalled ${palette.name}${on}${fade > 0 || overlap > 0 ? over : ''}${lentPlaceNote(show, palette, moved)}`,
-  );
+  const held = palette.type === 'intensity' && fade === 0 ? describeHeldLevels(app, following) : undefined;
+  const notes = `${lentPlaceNote(show, palette, moved)}${held ? `. ${held}` : ''}`;
+  app.status.say(`Recalled ${palette.name}${on}${fade > 0 || overlap > 0 ? over : ''}${notes}`);
   return true;
 }
 
