@@ -263,6 +263,25 @@ describe('cue-list fades', () => {
     expect(desk.after(0.1).value(target, key)).toBe(80);
   });
 
+  it.each<[string, Look]>([
+    ['a cue without them', {}],
+    ['a blackout', { dimmer: 0 }],
+  ])('brings cells back in their colour out of %s that blocks', (_, look) => {
+    const lit = step('lit', cue(cueValues({ f1: { dimmer: 100 }, 'f1.c1': { red: 20 } }), { fadeIn: 3 }));
+    const dark = step('dark', cue(cueValues({ f1: look }), { fadeOut: 3 }), { trackingMode: 'block' });
+    const desk = new Desk({
+      personalities: [dimmedCells],
+      fixtures: [fixture('f1', 'dimmed-cells', 1)],
+      cueLists: [cueList('list', [lit, dark])],
+    });
+    desk.goTo('list', 0);
+    desk.run(4);
+    desk.goTo('list', 1);
+    desk.run(1);
+    desk.goTo('list', 0);
+    desk.run(3, (result) => expect(result.value('f1.c1', 'red')).toBeCloseTo(20));
+  });
+
   it('releases from what it showed, not from its full look', () => {
     const desk = listDesk([{ dimmer: 100, pan: 80 }], { fadeOut: 3 });
     desk.goTo('list', 0);

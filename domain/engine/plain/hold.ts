@@ -300,7 +300,9 @@ export function litPicture(
       if (isMoved && isColourMixKey(key)) {
         rest = colourBeneath(rest ?? homeValue, seen.values[id]?.[key] as number, isSubtractiveKey(key));
       }
-      if (isWhite && isColourMixKey(key)) {
+      // A lamp with a dimmer keeps its last colour.
+      const isKept = unit.isBehindDimmer && !isMoved && seen.sources[id]?.[key] !== undefined;
+      if (isWhite && !isKept && isColourMixKey(key)) {
         setNestedValue(shown, id, key, colourOfDimmer(attribute, unit));
       } else if (group !== 'intensity') setNestedValue(shown, id, key, given ?? rest ?? homeValue);
       const value = shown[id]?.[key];
