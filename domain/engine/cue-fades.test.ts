@@ -263,11 +263,13 @@ describe('cue-list fades', () => {
     expect(desk.after(0.1).value(target, key)).toBe(80);
   });
 
-  it.each<[string, Look]>([
-    ['a cue without them', {}],
-    ['a blackout', { dimmer: 0 }],
-  ])('brings cells back in their colour out of %s that blocks', (_, look) => {
-    const lit = step('lit', cue(cueValues({ f1: { dimmer: 100 }, 'f1.c1': { red: 20 } }), { fadeIn: 3 }));
+  const redCell = { f1: { dimmer: 100 }, 'f1.c1': { red: 20 } };
+  it.each<[string, Look, Record<string, Look>]>([
+    ['a cue without them', {}, redCell],
+    ['a blackout', { dimmer: 0 }, redCell],
+    ['a cue without their lamp, which gave it to them', {}, { f1: { dimmer: 100, red: 20 } }],
+  ])('brings cells back in their colour out of %s', (_, look, before) => {
+    const lit = step('lit', cue(cueValues(before), { fadeIn: 3 }));
     const dark = step('dark', cue(cueValues({ f1: look }), { fadeOut: 3 }), { trackingMode: 'block' });
     const desk = new Desk({
       personalities: [dimmedCells],
@@ -279,7 +281,7 @@ describe('cue-list fades', () => {
     desk.goTo('list', 1);
     desk.run(1);
     desk.goTo('list', 0);
-    desk.run(3, (result) => expect(result.value('f1.c1', 'red')).toBeCloseTo(20));
+    desk.run(3, (result) => expect(result.frames[0]?.channels[1]).toBe(51));
   });
 
   it('releases from what it showed, not from its full look', () => {

@@ -248,7 +248,7 @@ function giveStep(
     const own = start?.values[target.id]?.[key] ?? (before && resolvePaletteValue(show, target.id, key, before));
     const lit = kept?.[target.id]?.[key] === undefined ? found?.[target.id]?.[key] : undefined;
     // Of its light a list goes on from its own share.
-    const last = isLight(target, attribute) ? (own ?? lit) : (lit ?? own);
+    const last = isLight(target, attribute) ? (own ?? lit) : (lit ?? own ?? shownByCells(found, target, key));
     const from = last ?? valueInTheDark(attribute, target.unit);
     const to = resolvePaletteValue(show, target.id, key, stored);
     const timing = effectiveValueTiming(step.cue, step, target.id, timed[target.id]?.[key] ?? stored);
@@ -259,6 +259,13 @@ function giveStep(
     fades.push({ target, key, attribute, from, goal: to, progress, fromPalette: Boolean(stored.paletteId), fade });
   });
   giveFades(fades, give);
+}
+
+/** What only the cells of a lamp have goes on from what they all show. */
+function shownByCells(found: ValueMap | undefined, { id, personality, isCell }: Target, key: string) {
+  if (isCell) return undefined;
+  const [first, ...others] = fixtureUnits(personality).flatMap(({ suffix }) => found?.[id + suffix]?.[key] ?? []);
+  return others.every((value) => value === first) ? first : undefined;
 }
 
 /** What an earlier step has begun goes on in its own time. */
