@@ -108,7 +108,7 @@ function followParents(show: Show, { sceneObjects, patchLocations }: HungRig, ch
   const hung = sceneObjects.filter((object) => isFree(object) && !(isHoist(object) && object.locationId));
   const children = groupBy(hung, ({ parentId }) => parentId);
   const locations = byId(patchLocations);
-  const steel = groupBy(sceneObjects.filter(isOfPlan), ({ locationId }) => locationId);
+  const steel = groupBy(sceneObjects.filter(isPlannedSteel), ({ locationId }) => locationId);
   const trussOf = (piece: SceneObject) => {
     const location = locations.get(piece.locationId ?? '');
     const trusses = location && !location.sceneObjectId ? trussesOf(location, steel.get(location.id) ?? []) : [];
@@ -156,7 +156,7 @@ export function followPieces(
 ): { pieces: number; locationIds: ReadonlySet<string> } {
   const locationIds = new Set<string>();
   const { patchLocations } = former;
-  const sceneObjects = former.sceneObjects.filter(isOfPlan);
+  const sceneObjects = former.sceneObjects.filter(isPlannedSteel);
   const matrices = new Map(snapshot(show.sceneObjects).map(({ id, matrix }) => [id, matrix]));
   const moves = movesOf(sceneObjects, show);
   if (moves.size === 0) return { pieces: 0, locationIds };
@@ -254,7 +254,7 @@ function trussesOf(location: PatchLocation, pieces: SceneObject[]): SceneObject[
   return isFloorLayoutType(location.layoutType) ? placesOfSteel(pieces) : trussesOfSteel(pieces);
 }
 
-const isOfPlan = (object: SceneObject) => isSteel(object) && Boolean(object.mvrUuid);
+const isPlannedSteel = (object: SceneObject) => isSteel(object) && Boolean(object.mvrUuid);
 
 /**
  * Where these objects turn that are pieces of a truss or boom: about its middle or its foot, whichever of them somebody
@@ -262,7 +262,7 @@ const isOfPlan = (object: SceneObject) => isSteel(object) && Boolean(object.mvrU
  */
 export function turningPoints(show: Show, ids: ReadonlySet<string>): Map<string, Vector3> {
   const { patchLocations } = show;
-  const sceneObjects = show.sceneObjects.filter(isOfPlan);
+  const sceneObjects = show.sceneObjects.filter(isPlannedSteel);
   const points = new Map<string, Vector3>();
   if (!sceneObjects.some(({ id }) => ids.has(id))) return points;
   const fixtures = groupBy(show.fixtures, ({ locationId }) => locationId);

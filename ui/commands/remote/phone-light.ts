@@ -109,6 +109,8 @@ export function followChangedLight(app: App): () => void {
     ({ programmer }) => programmer.values,
     (values, before) => {
       const { litBy, changed } = lightOf(app);
+      // Each drag at the desk comes by, mostly where nobody has a phone.
+      if (Object.keys(litBy).length === 0) return;
       const by = atWork(app).phone;
       if (app.programmer.getState().programmer.blind) return;
       if (by === null && app.history.getState().runningMacros > 0) return;
